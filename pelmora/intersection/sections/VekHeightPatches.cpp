@@ -228,6 +228,21 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
   return true;
 }
 
+VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {
+  constexpr double kLeastSine = 1e-4;
+  const Place uv = GetParams(x);
+  VekSurEvalLocal at;
+  surface_.Eval(surface_.CreateParam(uv[0], uv[1]), VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv,
+                at);
+  Spot spot;
+  VekMathVector u, v;
+  at.GetPoint(spot.point), at.GetFirstDeriv(u, v);
+  const VekMathVector normal(normal_[0], normal_[1], normal_[2]), way = u * (v * normal) - v * (u * normal);
+  const double length = way.Norm();
+  if (length > kLeastSine * (u ^ v).Norm()) spot.way = way * (1 / length);
+  return spot;
+}
+
 bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) const {
   Place along, across;
   const double own = Eval(x);

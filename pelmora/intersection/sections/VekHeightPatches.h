@@ -46,6 +46,13 @@ class VekHeightPatches {
   bool IsOnBorder(const Place& x) const;
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
+  struct Spot {  // of a section
+    VekMathPoint point;
+    // The unit direction, with higher ground on its left. Zero where the surface passes the plane so flatly that it
+    // doesn't tell.
+    VekMathVector way;
+  };
+  Spot EvalSpot(const Place& x) const;
   // Moves a place across a way to where the surface passes the plane, no farther than given. False where it keeps to
   // one side.
   bool MoveToPlane(Place& x, const Place& way, double most) const;

@@ -153,9 +153,36 @@ VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places,
   return parts;
 }
 
+// At a pole any longitude is a place of the line. Returns it with the one with which the line arrives from another
+// place, and one beside it, between both.
+std::array<Place, 2> VekSectionCurves::Arrive(size_t pole, double value, const Place& from) const {
+  constexpr double kBeside = 0.05, kFar = 200;  // of the way; in resolutions
+  const double length = heights_.GetLength(from, [&] {
+    Place foot = from;
+    foot[pole] = value;
+    return foot;
+  }());
+  const double beside = std::min(std::max(kBeside, kFar * pair_->resolution / length), 0.5);
+  Place near[2], end = from;
+  end[pole] = value;
+  for (const size_t i : {1, 0}) {
+    near[i] = Lerp(end, i == 1 ? from : near[1], i == 1 ? 2 * beside : 0.5);
+    Place way{};
+    way[pole] = 1;
+    if (!heights_.MoveToPlane(near[i], way, length)) return {end, end};
+  }
+  const double share = (value - near[0][pole]) / (near[0][pole] - near[1][pole]);
+  end[1 - pole] = std::clamp(std::lerp(near[0][1 - pole], near[1][1 - pole], -share), 0.,
+                             static_cast<double>(heights_.GetPieces(static_cast<int>(1 - pole)).size()));
+  return {end, near[0]};
+}
+
 VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places) const {
   Parts parts(1);
-  int last = 0;  // the constant parameter of the last pole
+  size_t last = 0;  // the constant parameter of the last pole
+  const auto add = [](std::vector<Place>& part, const Place& x) {
+    if (part.empty() || part.back() != x) part.push_back(x);
+  };
   for (const Place& x : places) {
     int pole = -1;  // the parameter that is constant there
     double value = 0;
@@ -168,40 +195,57 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
             heights_.GetLength(x, foot) <= 0.5 * pair_->resolution)
           pole = d, value = end;
       }
+    std::vector<Place>& part = parts.back();
     if (pole < 0) {
-      if (parts.back().size() == 1 && parts.size() > 1)  // it leaves the pole
-        parts.back()[0][static_cast<size_t>(1 - last)] = x[static_cast<size_t>(1 - last)];
-      parts.back().push_back(x);
+      if (part.size() == 1 && parts.size() > 1) {  // it leaves the pole
+        const auto [end, near] = Arrive(last, part[0][last], x);
+        part = {end}, add(part, near);
+      }
+      add(part, x);
       continue;
     }
-    Place end = x;
-    end[static_cast<size_t>(pole)] = value, last = pole;
-    if (parts.back().size() > 1 || (parts.size() == 1 && !parts.back().empty())) {
-      end[static_cast<size_t>(1 - pole)] = parts.back().back()[static_cast<size_t>(1 - pole)];
-      parts.back().push_back(end);
+    // Past a pole that the line misses by less than can be seen, it may sway.
+    constexpr double kBeside = 30;  // in resolutions
+    const bool sways = parts.size() > 1 && !part.empty() && part[0][static_cast<size_t>(pole)] == value &&
+                       std::ranges::all_of(part, [&](const Place& place) {
+                         return heights_.GetLength(place, part[0]) <= kBeside * pair_->resolution;
+                       });
+    last = static_cast<size_t>(pole);
+    if (!sways && (part.size() > 1 || (parts.size() == 1 && !part.empty()))) {
+      const auto [end, near] = Arrive(last, value, part.back());
+      add(part, near), add(part, end);
       parts.push_back({end});
     } else {
       if (parts.size() == 1) parts.push_back({});
+      Place end = x;
+      end[last] = value;
       parts.back() = {end};
     }
   }
   return parts;
 }
 
-// Leaves out places that lie close together, as on the sides of small cells.
+// Leaves out places that lie close together, as on the sides of small cells, unless the line turns there.
 std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) const {
   std::vector<double> ways = {0};
-  VekMathPoint last = heights_.EvalPoint(places[0]);
+  std::vector<VekMathPoint> points = {heights_.EvalPoint(places[0])};
   for (size_t i = 1; i < places.size(); ++i) {
-    const VekMathPoint next = heights_.EvalPoint(places[i]);
-    ways.push_back(ways.back() + last.DistanceTo(next)), last = next;
+    points.push_back(heights_.EvalPoint(places[i]));
+    ways.push_back(ways.back() + points[i - 1].DistanceTo(points[i]));
   }
   constexpr double kLeast = 0.02, kNear = 100;  // of the length; in resolutions
   const double least = std::min(kLeast * ways.back(), kNear * pair_->resolution);
   std::vector<Place> kept = {places[0]};
-  double at = 0;
+  size_t last = 0;
+  const auto turns = [&](size_t i) {
+    constexpr double kShort = 5, kStraight = 0.98;  // in resolutions; a cosine
+    const VekMathVector before = points[i] - points[last], after = points[i + 1] - points[i];
+    return std::min(ways[i] - ways[last], ways[i + 1] - ways[i]) >= kShort * pair_->resolution &&
+           before * after < kStraight * before.Norm() * after.Norm();
+  };
   for (size_t i = 1; i + 1 < places.size(); ++i)
-    if (ways[i] - at >= least && ways.back() - ways[i] >= least) kept.push_back(places[i]), at = ways[i];
+    if ((ways[i] - ways[last] >= least && ways.back() - ways[i] >= least) || turns(i))
+      kept.push_back(places[i]), last = i;
   if (ways.back() > 0) kept.push_back(places.back());
   return kept;
 }
@@ -506,7 +550,11 @@ bool VekSectionCurves::MakeFace(const VekSectionBySigns::Line& border, Face& fac
     const size_t k = getFixed(i);
     size_t end = i + 1;
     while (end < corner + n && getFixed(end) == k) ++end;
-    const Place &from = x[i % n], &to = x[end % n];
+    const Place &from = x[i % n], &to = x[end % n], middle = Lerp(from, to, 0.5);
+    if (heights_.GetLength(from, middle) + heights_.GetLength(middle, to) <= pair_->resolution) {  // a pole
+      i = end;
+      continue;
+    }
     auto edge = MakeStraight(from, to);
     if (!edge) return false;
     double ends[2][4];

@@ -64,6 +64,7 @@ class VekSectionCurves {
   };
   std::vector<Stop> DivideAtLimits(const std::vector<Place>& places, bool isStraight) const;
   Parts Clip(const std::vector<Place>& places, bool isStraight) const;  // to the limits of the plane
+  std::array<Place, 2> Arrive(size_t pole, double value, const Place& from) const;
   Parts CutAtPoles(const std::vector<Place>& places) const;  // they end with the longitude with which they arrive
   std::vector<Place> Thin(const std::vector<Place>& places) const;
   bool IsAlike(const Place& at) const;

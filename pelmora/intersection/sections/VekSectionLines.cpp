@@ -397,8 +397,8 @@ void VekSectionLines::AddChord(const Trace& trace, const Cell& cell, const doubl
   if (along < 0) return;
   Root &start = roots_[static_cast<size_t>(from)], &end = roots_[static_cast<size_t>(to)];
   for (Root* const root : {&start, &end})
-    if (!root->point) root->point = heights_.EvalPoint(root->x);
-  Bend(trace, cell, b, along, {start.x, *start.point, start.isEnd}, {end.x, *end.point, end.isEnd}, 0,
+    if (!root->spot) root->spot = heights_.EvalSpot(root->x);
+  Bend(trace, cell, b, along, {start.x, *start.spot, start.isEnd}, {end.x, *end.spot, end.isEnd}, 0,
        chords_.back().places);
 }
 
@@ -424,14 +424,21 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
                       : std::abs(line[0]) <= std::abs(line[n])            ? 0.
                                                                           : 1.;
   x[across] = std::lerp(cell.low[across], cell.high[across], zero);
-  const VekMathPoint middle = heights_.EvalPoint(x);
-  const VekMathVector way = to.point - from.point, half = middle - from.point;
+  const VekHeightPatches::Spot middle = heights_.EvalSpot(x);
+  const VekMathVector way = to.spot.point - from.spot.point, half = middle.point - from.spot.point;
   const double length = way.Norm(), share = length > 0 ? std::clamp((half * way) / (length * length), 0., 1.) : 0;
   const double sag = (half - share * way).Norm();
   // Beside a level side it may turn within a short way.
   const bool isStraight = from.isEnd || to.isEnd ? sag <= kTurn * length || length <= kNear * resolution_
                                                  : sag <= std::max(kSag * resolution_, kBend * length);
-  if (!(length > 0) || (depth > 0 && isStraight)) return;
+  // A slim section may turn within a short part of the way.
+  const auto turns = [&] {
+    constexpr double kShort = 10, kStraight = 0.9;  // in resolutions; the cosine between a line and its chord
+    const double first = from.spot.way * way, last = to.spot.way * way;
+    return length > kShort * resolution_ && first != 0 && last != 0 &&
+           ((first < 0) != (last < 0) || std::min(std::abs(first), std::abs(last)) < kStraight * length);
+  };
+  if (!(length > 0) || (depth > 0 && isStraight && !turns())) return;
   Bend(trace, cell, b, along, from, {x, middle, false}, depth + 1, places);
   places.push_back(x);
   Bend(trace, cell, b, along, {x, middle, false}, to, depth + 1, places);

@@ -35,7 +35,7 @@ class VekSectionLines {
  private:
   struct Root {
     Place x;
-    std::optional<VekMathPoint> point;
+    std::optional<VekHeightPatches::Spot> spot;
     int node = -1;             // where a line ends on a corner or a level side
     bool isEnd = false;        // on one of them
     int chords[2] = {-1, -1};  // one at an end
@@ -92,7 +92,7 @@ class VekSectionLines {
                 int left);
   struct Stop {  // on a line
     Place x;
-    VekMathPoint point;
+    VekHeightPatches::Spot spot;
     bool isEnd;
   };
   void Bend(const Trace& trace, const Cell& cell, const double* b, int along, const Stop& from, const Stop& to,
