@@ -157,9 +157,13 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     double length = 0;
     for (size_t i = 1; i < contact.places.size(); ++i)
       length += heights_.GetLength(contact.places[i - 1], contact.places[i]);
+    const Place &first = contact.places.front(), &last = contact.places.back();
+    constexpr double kBeside = 1e-6;
+    const bool isAcross =
+        std::abs(last[0] - first[0]) > end_[0] - kBeside || std::abs(last[1] - first[1]) > end_[1] - kBeside;
     // Flat ground beside other lines is no line of its own, nor a place.
     constexpr double kSlim = 6, kMostOfIt = 0.3;
-    if (contact.isLine && length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
+    if (contact.isLine && !isAcross && length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
       contact = {false, false, {x}};
       const auto isBeside = isWithin(valley.GetWidth());
       if (chains.HasNear(x, isBeside) || known.HasNear(x, isBeside) || GetWayToGround(x) <= 2 * valley.GetWidth())

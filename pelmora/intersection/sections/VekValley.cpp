@@ -44,14 +44,18 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
   return Move(x, across, std::max(before, after) < 2 * most ? s + 0.5 * (after - before) : s);
 }
 
-// The rises in all directions; not a number where the circle lies outside.
-void VekValley::MeasureAround(const Place& x, double radius, double* rises) const {
+// The rises in all directions; not a number where the circle lies outside. `isNarrow`: and half of it, too.
+void VekValley::MeasureAround(const Place& x, double radius, double* rises, bool isNarrow) const {
   Place along, across;
   const double own = heights_.Eval(x);
   const bool hasSteps = heights_.GetSteps(x, {1, 0}, along, across);
   for (int i = 0; i < kDirections; ++i) {
     const double angle = i * Vek2PI / kDirections;
-    const Place there = hasSteps ? Move(Move(x, along, radius * std::cos(angle)), across, radius * std::sin(angle)) : x;
+    const auto go = [&](double way) {
+      return Move(Move(x, along, way * std::cos(angle)), across, way * std::sin(angle));
+    };
+    Place there = hasSteps ? go(radius) : x;
+    if (isNarrow && hasSteps && !heights_.IsInside(there)) there = go(0.5 * radius);
     const bool isInside = hasSteps && heights_.IsInside(there);
     rises[i] = isInside ? heights_.Eval(there) - own : NAN;
   }
@@ -96,7 +100,7 @@ bool VekValley::Begin(Place& x, const Place& near) {
     if (heights_.GetSteps(x, steepStep, along, across)) x = MoveAcross(x, across, getMost(across));
   }
   if (std::abs(GetHeight(x)) > near_) return false;
-  MeasureAround(x, reach_, rises);
+  MeasureAround(x, reach_, rises, true);
   double most = 0, least = 0;
   for (const double rise : rises)
     if (!std::isnan(rise)) most = std::max(most, side_ * rise), least = std::min(least, side_ * rise);

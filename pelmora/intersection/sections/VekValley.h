@@ -39,7 +39,7 @@ class VekValley {
   // To the least height across a way, within a distance.
   Place MoveAcross(const Place& x, const Place& across, double most, double* width = nullptr) const;
   bool DipsUnder(const Place& x, const Place& way) const;
-  void MeasureAround(const Place& x, double radius, double* rises) const;
+  void MeasureAround(const Place& x, double radius, double* rises, bool isNarrow = false) const;
 
   static constexpr int kDirections = 48;
   const VekHeightPatches& heights_;

@@ -97,8 +97,8 @@ void VekIntersectionSurSurGen::Run2() {
        ComputeFoldedSheets()))
     return;
   if (state_->searchesRegions && (ComputeSharedCopy() || ComputeNearCopies())) return;
+  if (ComputeSectionBySigns()) return;
   if (state_->searchesRegions && state_->searchBox.IsEmpty() && state_->regions.empty()) ComputeSharedFlatParts();
-  if (state_->regions.empty() && ComputeSectionBySigns()) return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {
     ComputeInnerBorders();
