@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "VekBisect.h"
-#include "VekHeightFit.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathPlane.h"
 #include "VekNurbsBiparData.h"
@@ -30,25 +29,11 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
       resolution_(resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  if (spline_) {
-    MeasurePoles();
-    for (const int d : {0, 1}) MakePieces(d, low[d], high[d]);
-  } else {
-    FitPieces(limits, plane);
-  }
+  if (!spline_) return;
+  MeasurePoles();
+  for (const int d : {0, 1}) MakePieces(d, low[d], high[d]);
   const size_t patches = pieces_[0].size() * pieces_[1].size();
   patches_.resize(patches * static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))), isFilled_.resize(patches);
-}
-
-void VekHeightPatches::FitPieces(const VekSurLimits& limits, const VekMathPlane& plane) {
-  VekHeightFit fit(surface_, limits, plane, resolution_);
-  if (!fit.isDone) return;
-  for (const int d : {0, 1}) {
-    degree_[d] = fit.degree[d];
-    for (size_t i = 0; i + 1 < fit.breaks[d].size(); ++i)
-      pieces_[d].push_back({fit.breaks[d][i], fit.breaks[d][i + 1]});
-  }
-  isFar_ = std::move(fit.isFar), noise_ = fit.noise;
 }
 
 void VekHeightPatches::MeasurePoles() {
@@ -66,7 +51,6 @@ void VekHeightPatches::MeasurePoles() {
 }
 
 void VekHeightPatches::Lift(double by) {
-  lift_ += by;
   for (double& height : heights_) height -= by;
   std::fill(isFilled_.begin(), isFilled_.end(), 0);
 }
@@ -100,7 +84,6 @@ void VekHeightPatches::MakePieces(int d, double low, double high) {
 }
 
 bool VekHeightPatches::MayReachPlane(int i, int j) const {
-  if (!spline_) return !isFar_[static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j)];
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
   const VekNurbsBiparData& data = *spline_;
   double low = INFINITY, high = -INFINITY;
@@ -114,16 +97,6 @@ bool VekHeightPatches::MayReachPlane(int i, int j) const {
 
 void VekHeightPatches::Combine(int i, int j, double* out) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  if (!spline_) {
-    const double low[2] = {u.low, v.low}, high[2] = {u.high, v.high};
-    const auto getHeight = [&](double x, double y) {
-      const VekMathPoint place = surface_.EvalPoint(surface_.CreateParam(x, y));
-      double height = -lift_;
-      for (int c = 0; c < 3; ++c) height += (place[c] - origin_[c]) * normal_[c];
-      return height;
-    };
-    return VekHeightFit::Interpolate(low, high, degree_, getHeight, out);
-  }
   const int p = degree_[0], q = degree_[1];
   double half[kMostCoefficients * kMostCoefficients];
   for (int a = 0; a <= p; ++a)

@@ -11,8 +11,7 @@ class VekNurbsBiparData;
 class VekSurface;
 class VekSurLimits;
 
-// The signed distance from a plane to a surface, as a polynomial over each patch: of B-splines without weights the
-// exact one, of other surfaces one that follows it (see VekHeightFit).
+// The signed distance from a plane to a B-spline surface without weights, as a polynomial over each patch.
 //
 // A place is given in pieces: (2.5, 0) lies in the middle of the third piece along u, at the low border of v.
 class VekHeightPatches {
@@ -25,8 +24,7 @@ class VekHeightPatches {
   };
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution);
-  bool IsKnown() const { return !pieces_[0].empty(); }  // false where no polynomials follow the surface
-  bool IsExact() const { return spline_; }              // false where polynomials only follow the surface
+  bool IsKnown() const { return spline_; }  // false for all other surfaces than B-splines without weights
   // Measures from a plane that lies higher by so much.
   void Lift(double by);
   int GetDegree(int d) const { return degree_[d]; }
@@ -66,18 +64,16 @@ class VekHeightPatches {
  private:
   void MeasurePoles();
   void MakePieces(int d, double low, double high);
-  void FitPieces(const VekSurLimits& limits, const VekMathPlane& plane);
   void Combine(int i, int j, double* b) const;
 
   const VekSurface& surface_;
   const VekNurbsBiparData* const spline_;  // null for other surfaces
   const double origin_[3], normal_[3];
   const double resolution_;
-  double noise_ = 0, lift_ = 0;
+  double noise_ = 0;
   int degree_[2] = {}, rows_ = 0;  // of control points
   std::vector<double> heights_;    // of the control points
   std::vector<Piece> pieces_[2];
   mutable std::vector<double> patches_;
   mutable std::vector<char> isFilled_;
-  std::vector<char> isFar_;  // of other surfaces than splines
 };

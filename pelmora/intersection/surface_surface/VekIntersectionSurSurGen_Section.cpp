@@ -2,15 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <iterator>
 
 #include "VekEndNumbers.h"
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
-#include "VekProcOffsetSurface.h"
-#include "VekSearchedPart.h"
 #include "VekSectionBySigns.h"
 #include "VekSectionCurves.h"
 #include "VekSoftwareConfiguration.h"
@@ -54,85 +51,6 @@ bool EndsOnBorder(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
                              [&](int k) { return pair.IsOnBorder(k, ends[0][k]) || pair.IsOnBorder(k, ends[1][k]); });
 }
 
-// Whether one curve goes on where another one ends: behind a seam or a pole, or where others cross them.
-bool GoesOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& next, int plane) {
-  const VekSurSurPair& pair = curve.GetPair();
-  const auto isInPole = [&](const double* x) {
-    return std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int k) { return pair.IsPole(k, x[k]); });
-  };
-  double ends[2][4], others[2][4];
-  curve.GetExtremities(ends[0], ends[1]), next.GetExtremities(others[0], others[1]);
-  for (const int i : {0, 1})
-    for (const int j : {0, 1}) {
-      if (!pair.IsSamePoint(ends[i], others[j])) continue;
-      if (!pair.IsSamePlace(ends[i], others[j]) || isInPole(ends[i])) return true;
-      constexpr double kStraightOn = 0.99;  // a cosine
-      double out[4], in[4], dot = 0, squares[2] = {};
-      curve.GetTangentAtExtremity(i == 0, out, true), next.GetTangentAtExtremity(j == 0, in, true);
-      for (int k = 2 * plane; k < 2 * plane + 2; ++k) {
-        const double a = out[k] * pair.speed[k], b = in[k] * pair.speed[k];
-        dot += a * b, squares[0] += a * a, squares[1] += b * b;
-      }
-      if ((i == j ? -dot : dot) > kStraightOn * std::sqrt(squares[0] * squares[1])) return true;
-    }
-  return false;
-}
-
-// Of curves that go on beyond the limits, those that hold the given ones, and what follows them.
-Curves Reach(Curves all, const Curves& given, int plane) {
-  std::vector<char> isHeld(all.size());
-  std::vector<size_t> held;
-  const auto hold = [&](size_t i) {
-    if (!isHeld[i]) isHeld[i] = 1, held.push_back(i);
-  };
-  Curves reaching;
-  for (const auto& curve : given) {
-    double x[4], foot[4];
-    curve->GetMiddlePoint(x);
-    size_t nearest = all.size();
-    double distance = HUGE_VAL;
-    for (size_t i = 0; i < all.size(); ++i) {
-      const double own =
-          all[i]->IsContaining(x) ? 0 : all[i]->GetPair().FindFoot(*all[i]->GetDefinitionPoints(), x, foot);
-      if (own < distance) distance = own, nearest = i;
-    }
-    if (nearest < all.size()) hold(nearest);
-  }
-  for (size_t k = 0; k < held.size(); ++k)
-    for (size_t i = 0; i < all.size(); ++i)
-      if (!isHeld[i] && GoesOn(*all[held[k]], *all[i], plane)) hold(i);
-  for (size_t i = 0; i < all.size(); ++i)
-    if (isHeld[i]) reaching.push_back(std::move(all[i]));
-  return reaching;
-}
-
-// Whether curves have no reason to end or turn inside a surface that the lines of a section don't know.
-bool IsSmooth(const VekSurSurPair& pair, int side) {
-  if (std::ranges::any_of(pair.creases, [&](const VekCrease& crease) { return crease.k / 2 == side; })) return false;
-  const VekSurface& basic = *pair.surface[side]->GetBasicSurface();
-  if (!basic.IsATypeOf(VekProcOffsetSurface::kType)) return true;
-  // In the poles of a free form, which are never quite smooth, its offset folds.
-  const VekSurfaceFeatures base(*static_cast<const VekProcOffsetSurface&>(basic).GetReferenceSurface(),
-                                pair.limits[side]);
-  return !base.IsPole(0, false) && !base.IsPole(0, true) && !base.IsPole(1, false) && !base.IsPole(1, true);
-}
-
-// The part of an endless surface that a plane reaches.
-VekSurLimits GetReachedPart(const VekSurSurPair& pair, int plane) {
-  const VekSurface& surface = *pair.surface[1 - plane];
-  VekMathBox reached;
-  pair.surface[plane]->GetRoughBox(VekGetSearchedPart(*pair.surface[plane], pair.limits[plane]), reached);
-  return VekGetFacingPart(surface, VekGetSearchedPart(surface, pair.limits[1 - plane]), reached);
-}
-
-// Whether the lines are what the surface has there. Which sides of patches are level is known of exact distances only:
-// contacts and borders of other surfaces are marched.
-bool IsSure(const VekSectionBySigns& section) {
-  const auto isCrossing = [](const auto& line) { return line.kind == VekSectionBySigns::Crossing; };
-  return section.GetHeights().IsExact() ||
-         (!section.GetLines().empty() && std::ranges::all_of(section.GetLines(), isCrossing));
-}
-
 // All but ground in the plane. Single places are added to `touches`, and lines that the limits or a pole have left as
 // such to `stretches`.
 Curves MakeCurves(const VekSectionBySigns& section, const VekSectionCurves& curves,
@@ -151,37 +69,23 @@ Curves MakeCurves(const VekSectionBySigns& section, const VekSectionCurves& curv
 bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const int plane = state_->surfaces[0]->IsATypeOf(VekPlane::kType) ? 0 : 1, other = 1 - plane;
   if (!state_->surfaces[plane]->IsATypeOf(VekPlane::kType)) return false;
+  if (state_->reaches[0] || state_->reaches[1]) return false;  // curves go on beyond the limits
   const VekSurSurPair& pair = RequirePair();
+  if (std::ranges::any_of(pair.creases, [&](const VekCrease& crease) { return crease.k / 2 == other; })) return false;
   VekMathPlane frame;
   static_cast<const VekPlane*>(state_->surfaces[plane])->GetPlane(frame);
   // The older rule kept borders whole.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
-  const auto read = [&](const VekSurSurPair& part, const VekSurLimits& limits) {
-    std::unique_ptr<VekSectionBySigns> section;
-    if (IsSmooth(part, other))
-      section =
-          std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, frame, part.resolution, cutsBorders);
-    if (section && (!section->GetHeights().IsKnown() || section->TouchesAlongCrest() || !IsSure(*section)))
-      section.reset();
-    return section;
-  };
-  const std::unique_ptr<VekSectionBySigns> section = read(pair, pair.limits[other]);
-  if (!section) return false;
-  const VekSectionCurves curves(state_->pair, plane, *section);
+  const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], frame, pair.resolution, cutsBorders);
+  if (!section.GetHeights().IsKnown() || section.TouchesAlongCrest()) return false;
+  const VekSectionCurves curves(state_->pair, plane, section);
   // All borders of shared ground must be inside both surfaces.
   std::vector<VekSectionCurves::Face> faces;
-  for (const auto& line : section->GetLines())
+  for (const auto& line : section.GetLines())
     if (line.kind == VekSectionBySigns::RegionBorder && !curves.MakeFace(line, faces.emplace_back())) return false;
   std::vector<VekSectionCurves::Place> touches, stretches;
-  Curves found = MakeCurves(*section, curves, touches, stretches);
-  if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {
-    const std::shared_ptr<VekSurSurPair>& widePair = RequireWidePair();
-    const std::unique_ptr<VekSectionBySigns> whole = read(*widePair, GetReachedPart(*widePair, plane));
-    if (!whole) return false;
-    std::vector<VekSectionCurves::Place> beyond;
-    found = Reach(MakeCurves(*whole, VekSectionCurves(widePair, plane, *whole), beyond, beyond), found, plane);
-  }
+  Curves found = MakeCurves(section, curves, touches, stretches);
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, faces)) faces.clear();
   VekEndNumbers numbers(*state_, pair);
@@ -212,7 +116,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
         (box.IsEmpty() || box.IsContaining(pair.EvalPoint(x), pair.resolution)))
       StorePointSolution(x, PtPlain, isOnBorder ? InitBorderSurface : InitLoop);
   };
-  std::erase_if(stretches, [&](const auto& place) { return isEnd(section->GetHeights().EvalPoint(place)); });
+  std::erase_if(stretches, [&](const auto& place) { return isEnd(section.GetHeights().EvalPoint(place)); });
   std::ranges::for_each(touches, store), std::ranges::for_each(stretches, store);
   TurnCurvesToCircles();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
