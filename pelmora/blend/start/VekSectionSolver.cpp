@@ -47,9 +47,10 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
   int inVain = 0;
   for (double x[kVekUnknowns]; search.Next(x);) {
     auto part = findPart(x);
-    double from[4];
+    double from[kVekUnknowns];
     std::copy_n(x, 4, from);
     kind_.complete(x);
+    std::copy(x + 4, x + std::max(dimension_, 4), from + 4);  // the place on a spine, which the ball keeps
     const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
     if (search.GetPartBesideTurn()) StandOnSpine(search, domain, x);
     const auto tellTouch = [&] {
