@@ -1,0 +1,577 @@
+#include "VekFollowTrack.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "VekMathHermite.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/intersection/VekSurSurInterpol.h"
+
+namespace {
+
+constexpr double kRough = 0.5;  // in resolutions: where the surfaces hardly part
+constexpr int kSamples = 16;    // along an arc
+
+// At a pole or an apex the end has no curvature that differences could find. A short arc into it is straight enough.
+// `lengths`: those of the parameters' units by which the arcs are measured.
+void StraightenEnds(const VekSurSurPair& pair, const double* lengths,
+                    const std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
+  constexpr double kShort = 10, kLargestExcess = 0.1;  // in resolutions; of the length
+  const int n = sets[0]->GetNumberOfPoints();
+  for (const int first : {0, n - 2}) {
+    const double *a = (*sets[1])[first], *b = (*sets[1])[first + 1];
+    double chord[4], length = 0;
+    for (int k = 0; k < 4; ++k) chord[k] = b[k] - a[k], length += chord[k] * chord[k] * lengths[k] * lengths[k];
+    length = std::sqrt(length);
+    const double excess = (*sets[0])[first + 1][0] - (*sets[0])[first][0] - length;
+    if (pair.ComputeLength(chord) > kShort * pair.resolution || std::fabs(excess) <= kLargestExcess * length) continue;
+    for (int i = first + 1; i < n; ++i) sets[0]->SetCoordAtPoint(i, 0, (*sets[0])[i][0] - excess);
+    for (int k = 0; k < 4; ++k) sets[3]->SetCoordAtPoint(first == 0 ? 0 : n - 1, k, 0);
+  }
+}
+
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> CopyPart(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                                          int last) {
+  auto part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, last - first + 1);
+  double vector[4];
+  for (int i = first; i <= last; ++i) track.GetVector(i, vector), part->AddPointWithVector(track[i], vector);
+  part->SetLastTangent(vector);
+  track.GetVector(first, vector), part->SetFirstTangent(vector);
+  return part;
+}
+
+// The track without its steps within a distance of its ends; null when there are none, or nothing else.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> CutEnds(const VekSurSurPair& pair,
+                                                         const VekMathSetOfPointsNDWithVectors& track,
+                                                         double distance) {
+  const int n = track.GetNumberOfPoints();
+  const auto countNear = [&](int end, int step) {
+    const VekMathPoint place = pair.EvalPoint(0, track[end]);
+    int near = 1;
+    while (near < n && place.DistanceTo(pair.EvalPoint(0, track[end + step * near])) <= distance) ++near;
+    return near == 1 ? 0 : near;
+  };
+  const int first = countNear(0, 1), last = n - 1 - countNear(n - 1, -1);
+  return last - first < 2 || last - first == n - 1 ? nullptr : CopyPart(track, first, last);
+}
+
+// Moves the end of a track that is a little off the surfaces to the border that it should meet, along the track.
+void MoveToBorder(const VekSurSurPair& pair, VekMathSetOfPointsNDWithVectors& track, int end, int next) {
+  double x[4], before[4], along[4];
+  track.GetPoint(end, x), track.GetPointWithVector(next, before, along);
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.tolerance.Epsg() / pair.speed[k];
+    if ((x[k] > pair.domain.GetMin(k) + near && x[k] < pair.domain.GetMax(k) - near) || along[k] == 0) continue;
+    double y[4], normal[4] = {};
+    normal[k] = 1;
+    for (int i = 0; i < 4; ++i) y[i] = before[i] + (x[k] - before[k]) / along[k] * along[i];
+    if (pair.system->SolveOnHyperPlane(pair.domain, normal, -x[k], y) != VekMathOK) continue;
+    for (int i = 0; i < 4; ++i) track.SetCoordAtPoint(end, i, y[i]);
+    return;
+  }
+}
+
+// The direction in which the curve leaves the end `x` of a track, as three places lead to it that lie `step` and more
+// from it along the way `way`. False where it can't be told from another branch.
+bool LeadToEnd(const VekSurSurPair& pair, const double* x, const double* way, double step, bool isStart,
+               double* vector) {
+  constexpr double kShares[] = {3, -3, 1};  // lead from three places to the one before them
+  double normal[4];
+  for (int k = 0; k < 4; ++k) normal[k] = way[k] * pair.speed[k] * pair.speed[k], vector[k] = 0;
+  for (int i = 0; i < 3; ++i) {
+    double y[4], tangents[3 * 4], level = 0, along = 0;
+    int count = 0;
+    for (int k = 0; k < 4; ++k) y[k] = x[k] + (i + 1) * step * way[k], level += normal[k] * y[k];
+    if (pair.system->SolveOnHyperPlane(pair.domain, normal, -level, y) != VekMathOK ||
+        pair.system->EvalTangents(y, count, tangents) != VekMathOK || count != 1)
+      return false;
+    for (int k = 0; k < 4; ++k) along += tangents[k] * normal[k];
+    const double share = std::copysign(kShares[i], (isStart ? along : -along) * kShares[i]);
+    for (int k = 0; k < 4; ++k) vector[k] += share * tangents[k];
+  }
+  return true;
+}
+
+// Whether the surfaces don't tell the direction of a curve that ends there: they touch, or one of them hardly moves
+// beside its border, where three control points are one.
+bool IsUnsure(const VekSurSurPair& pair, const double* x) {
+  if (pair.system->IsInSingularNeighbourhood(x)) return true;
+  constexpr double kNothing = 1e-9;  // of the other tangent
+  for (const int side : {0, 1}) {
+    const VekSurParam place = pair.surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
+    VekMathVector first[2], second[2], mixed;
+    pair.surface[side]->EvalFirstDeriv(place, first[0], first[1]);
+    const int k = first[0].SquareNorm() < first[1].SquareNorm() ? 0 : 1;
+    const double nothing = kNothing * first[1 - k].Norm();
+    if (first[k].Norm() > nothing) continue;
+    pair.surface[side]->EvalSecondDeriv(place, second[0], mixed, second[1]);
+    if (second[k].Norm() * pair.domain.GetInterval(2 * side + k).Length() <= nothing) return true;
+  }
+  return false;
+}
+
+// Beside a place where two branches cross, a march may end with the direction of the other branch, or a little off the
+// surfaces. Gives the end what three places of the curve beside it lead to; null when no end needs it.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSurPair& pair,
+                                                                 const VekMathSetOfPointsNDWithVectors& track) {
+  constexpr double kNearest = 30, kLongest = 0.1;  // in resolutions; of the way to a point of the track
+  auto led = std::make_unique<VekMathSetOfPointsNDWithVectors>(track);
+  const int n = track.GetNumberOfPoints();
+  bool isLed = false;
+  for (const int end : {0, n - 1}) {
+    const int inwards = end == 0 ? 1 : -1;
+    if (!IsUnsure(pair, track[end])) continue;
+    if (pair.ComputeGap(track[end]) > kArcTolerance * pair.resolution) MoveToBorder(pair, *led, end, end + inwards);
+    const double* const x = (*led)[end];
+    double way[4], vector[4];
+    bool isFound = false, isFarthest = false;
+    // Where the surfaces part slowly, as at a faint saddle, the branches are told apart only farther away.
+    for (double reach = kNearest * pair.resolution; !isFound && !isFarthest; reach *= 10) {
+      double length = 0;
+      for (int i = 1; i < n && length * kLongest < reach; ++i) {
+        for (int k = 0; k < 4; ++k) way[k] = track[end + i * inwards][k] - x[k];
+        length = pair.ComputeLength(way);
+      }
+      isFound = LeadToEnd(pair, x, way, std::min(kLongest, reach / length), end == 0, vector);
+      isFarthest = !(length * kLongest > reach);
+    }
+    if (!isFound) continue;
+    isLed = true;
+    led->ReplaceVector(end, vector);
+    end == 0 ? led->SetFirstTangent(vector) : led->SetLastTangent(vector);
+  }
+  return isLed ? std::move(led) : nullptr;
+}
+
+// Where a surface has no normal, a contact has no direction. Gives an end there that of the next place, if the march
+// came so near that they are one point, as it does in a corner that is made by equal control points. Null when no end
+// needs it.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToStillEnds(const VekSurSurPair& pair,
+                                                                 const VekMathSetOfPointsNDWithVectors& track,
+                                                                 VekMathImplicitSystem& contact) {
+  std::unique_ptr<VekMathSetOfPointsNDWithVectors> led;
+  const int n = track.GetNumberOfPoints();
+  for (const int end : {0, n - 1}) {
+    const int next = end == 0 ? 1 : n - 2;
+    if (n < 3 || !contact.IsSingularPoint(track[end]) || !pair.IsSamePlace(track[end], track[next])) continue;
+    if (!led) led = std::make_unique<VekMathSetOfPointsNDWithVectors>(track);
+    double vector[4];
+    track.GetVector(next, vector), led->ReplaceVector(end, vector);
+    end == 0 ? led->SetFirstTangent(vector) : led->SetLastTangent(vector);
+  }
+  return led;
+}
+
+// Equal pipes cross in two branches. When the pipes are equal but for rounding, these miss each other by a hair, and
+// the true ones turn just before they meet, where the surfaces don't tell one way from another. Leaves out the places
+// at which such a track turns, and lets it run straight into its end; null when no end needs it.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPair& pair,
+                                                               const VekMathSetOfPointsNDWithVectors& track) {
+  constexpr double kBeside = 0.005;  // of the track: over such a way a curve that doesn't turn is nearly straight
+  constexpr double kTurn = 0.05;     // the sine of an angle
+  const int n = track.GetNumberOfPoints();
+  std::vector<double> positions(static_cast<size_t>(n));
+  for (int i = 1; i < n; ++i) {
+    double way[4];
+    for (int k = 0; k < 4; ++k) way[k] = track[i][k] - track[i - 1][k];
+    positions[static_cast<size_t>(i)] = positions[static_cast<size_t>(i) - 1] + pair.ComputeLength(way);
+  }
+  const double near = kBeside * positions.back();
+  const auto getSine = [&](const double* a, const double* b) {
+    double dot = 0, squares[2] = {};
+    for (int k = 0; k < 4; ++k) {
+      const double square = pair.speed[k] * pair.speed[k];
+      dot += square * a[k] * b[k], squares[0] += square * a[k] * a[k], squares[1] += square * b[k] * b[k];
+    }
+    return dot > 0 ? std::sqrt(std::max(0., 1 - dot * dot / (squares[0] * squares[1]))) : 1;
+  };
+  int kept[2] = {0, n - 1};
+  double vectors[2][4];
+  bool turns[2] = {};
+  for (const int isLast : {0, 1}) {
+    const int end = isLast ? n - 1 : 0, inwards = isLast ? -1 : 1;
+    const double* const x = track[end];
+    if (!IsUnsure(pair, x) || pair.ComputeGap(x) > kArcTolerance * pair.resolution) continue;
+    double way[4], vector[4];
+    int ahead = 0;  // the last place that lies beside the end
+    const auto isBeside = [&](int i) {
+      return std::fabs(positions[static_cast<size_t>(end + i * inwards)] - positions[static_cast<size_t>(end)]) < near;
+    };
+    while (ahead + 2 < n && isBeside(ahead + 1)) ++ahead;
+    for (int k = 0; k < 4; ++k) way[k] = track[end + (ahead + 1) * inwards][k] - x[k];
+    if (!LeadToEnd(pair, x, way, near / pair.ComputeLength(way), end == 0, vectors[isLast])) continue;
+    for (int i = 0; i <= ahead && !turns[isLast]; ++i) {
+      track.GetVector(end + i * inwards, vector);
+      turns[isLast] = getSine(vector, vectors[isLast]) > kTurn;
+    }
+    if (turns[isLast]) kept[isLast] = end + (ahead + 1) * inwards;
+  }
+  if ((!turns[0] && !turns[1]) || kept[0] >= kept[1]) return nullptr;
+  auto straight = CopyPart(track, kept[0], kept[1]);
+  if (turns[0]) straight->InsertPointWithVector(track[0], vectors[0], 0), straight->SetFirstTangent(vectors[0]);
+  if (turns[1]) {
+    straight->InsertPointWithVector(track[n - 1], vectors[1], straight->GetNumberOfPoints());
+    straight->SetLastTangent(vectors[1]);
+  }
+  return straight;
+}
+
+// A crease belongs to what begins there. So an end on the upper side of a smooth part is seen on the surface beyond,
+// which may touch the other one there. This leaves a strip along that side out that is narrower than rounding shows.
+// False when no end lies in it.
+bool LeaveUpperSidesOut(const VekMathIntervalND& domain, VekMathImplicitSystem& system, VekMathIntervalND& part,
+                        VekMathSetOfPointsNDWithVectors& track) {
+  constexpr double kWidth = 1e-9;  // of the part
+  for (int k = 0; k < 4; ++k)
+    if (part.GetMax(k) < domain.GetMax(k)) part.SetMax(k, part.GetMax(k) - kWidth * part.GetInterval(k).Length());
+  bool isMoved = false;
+  const int last = track.GetNumberOfPoints() - 1;
+  for (const int end : {0, last}) {
+    double x[4], tangent[4], along = 0;
+    for (int k = 0; k < 4; ++k) x[k] = std::min(track[end][k], part.GetMax(k));
+    if (std::equal(x, x + 4, track[end]) || system.EvalTangent(x, tangent) != VekMathOK) continue;
+    const double* const next = track[end == 0 ? 1 : last - 1];
+    for (int k = 0; k < 4; ++k) along += tangent[k] * (end == 0 ? next[k] - x[k] : x[k] - next[k]);
+    for (double& t : tangent) t = along < 0 ? -t : t;
+    track.ReplacePoint(end, x), track.ReplaceVector(end, tangent);
+    isMoved = true;
+  }
+  return isMoved;
+}
+
+// An end of a track where branches cross: beside it, arcs may be off the true curve while the surfaces keep this gap.
+struct Crossing {
+  VekMathPoint place;
+  double reach, gap;
+};
+
+class Interpolation : public VekSurSurInterpol {
+ public:
+  Interpolation(const VekSurSurPair& pair, const std::vector<Crossing>& crossings, VekMathImplicitSystem& system,
+                const VekMathIntervalND& part, double squareTolerance)
+      : VekSurSurInterpol(pair.configuration.Get(), &system, &pair.equations[0][0], part, squareTolerance,
+                          pair.resolution * pair.resolution, pair.tolerance),
+        pair_(pair),
+        crossings_(crossings) {}
+
+ private:
+  using VekSurSurInterpol::Quality;
+  double Quality(const double* X) override {
+    for (const Crossing& crossing : crossings_)
+      if (const double gap = pair_.ComputeGap(X);
+          gap <= crossing.gap && pair_.EvalPoint(X).DistanceTo(crossing.place) <= crossing.reach)
+        return gap * gap;
+    return VekSurSurInterpol::Quality(X);
+  }
+
+  const VekSurSurPair& pair_;
+  const std::vector<Crossing>& crossings_;
+};
+
+// Makes arcs that follow a track: their parameters, places, first and second derivatives.
+class ArcMaker {
+ public:
+  using Sets = VekArcSets;
+
+  // `contact`: the system of a track along which the surfaces touch, null where they cross. `smoothPart`: null for the
+  // whole domain.
+  ArcMaker(const VekSurSurPair& pair, VekMathImplicitSystem* contact, const VekMathIntervalND* smoothPart,
+           bool takesFewArcs, bool checksArcs)
+      : pair_(pair),
+        isContact_(contact != nullptr),
+        system_(contact ? *contact : *pair.system),
+        smoothPart_(smoothPart),
+        takesFewArcs_(takesFewArcs),
+        checksArcs_(checksArcs) {
+    // Mostly parameters are lengths, or nearly so. Where knots from 0 to 1 span a large surface, a curve that bends
+    // evenly in space would bend suddenly in the parameters.
+    constexpr double kAlike = 10;
+    const auto hasOtherUnit = [](double speed) { return speed > kAlike || speed * kAlike < 1; };
+    if (std::any_of(pair.speed, pair.speed + 4, hasOtherUnit)) std::copy_n(pair.speed, 4, lengths_);
+  }
+
+  // False when there are no arcs that lie on both surfaces.
+  bool Follow(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) {
+    for (int i = 0; i < track.GetNumberOfPoints() && isContact_; ++i) {
+      ownGap_ = std::max(ownGap_, pair_.ComputeGap(track[i]));
+      for (const double share : {0.25, 0.5, 0.75}) {  // a shallow dimple may lie there
+        double x[4];
+        if (i > 0) pair_.EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
+      }
+    }
+    if (isContact_)
+      if (const auto led = LeadToStillEnds(pair_, track, system_); led && Interpolate(*led, sets)) return true;
+    // A surface that meets itself keeps no gap where its loops vanish.
+    const bool mayBeTorn = !isContact_ && pair_.surface[0] != pair_.surface[1];
+    if (const auto straight = mayBeTorn ? LeaveOutTurns(pair_, track) : nullptr) {
+      crossings_ = FindCrossings(track, true);
+      if (Interpolate(*straight, sets)) return true;
+    }
+    if (mayBeTorn) crossings_ = FindCrossings(track, false);
+    if (Interpolate(track, sets)) return true;
+    if (!isContact_)
+      if (const auto led = LeadToCrossings(pair_, track); led && Interpolate(*led, sets)) return true;
+    // The top of an offset nose may be a fold of some resolutions, in which the longitude turns faster than any arc.
+    // The curve then ends where the fold begins.
+    for (const double fold : {3., 10.})
+      if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
+        return true;
+    return !isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets) ||
+                           FollowClosely(track, sets) || FollowOverSaddles(track, sets));
+  }
+
+ private:
+  struct Manner {
+    bool isSparse;                     // as few arcs as possible, or one between any two points of the track
+    double shortest;                   // arc, in resolutions
+    bool isFlat;                       // any arc will do on which the surfaces coincide
+    double tolerance = kArcTolerance;  // in resolutions
+  };
+  enum Outcome { kGood, kBad, kTooManyArcs };
+
+  // Tries one manner after the other.
+  bool Interpolate(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    constexpr Manner kFew{true, 1, false}, kFlat{true, 1, true};
+    const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    const int last = track.GetNumberOfPoints() - 1;
+    const bool endsAtContact = IsUnsure(pair_, track[0]) || IsUnsure(pair_, track[last]);
+    if (endsAtContact && smoothPart_) {
+      VekMathIntervalND inner = part;
+      VekMathSetOfPointsNDWithVectors moved = track;
+      if (LeaveUpperSidesOut(pair_.domain, system_, inner, moved) && Try(kFew, inner, moved, sets) == kGood)
+        return true;
+    }
+    // Where few arcs leave the surfaces, more are needed. Beside a pole the longitude turns within less than a
+    // resolution: there arcs must be shorter still.
+    for (const Manner& manner : {kFew, Manner{false, 1, false}, Manner{false, 0.01, false}}) {
+      const Outcome outcome = Try(manner, part, track, sets);
+      if (outcome == kGood) return true;
+      if (outcome == kTooManyArcs) break;
+    }
+    // A curve that ends at a contact may not be known so exactly.
+    return endsAtContact && Try(kFlat, part, track, sets) == kGood;
+  }
+
+  // Where the surfaces hardly part, a crossing may turn faster than arcs can: from one flat patch to the next, or
+  // beside a saddle. The surfaces tell little of its place there, and what lies on both of them is as good.
+  bool FollowRoughly(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    const int last = track.GetNumberOfPoints() - 1;
+    const double gap = std::max(pair_.ComputeGap(track[0]), pair_.ComputeGap(track[last])) / pair_.resolution;
+    return (gap <= kArcTolerance && Try({true, 1, true}, part, track, sets) == kGood) ||
+           Try({true, 1, true, kRough}, part, track, sets) == kGood;
+  }
+
+  // Where two branches pass each other at a saddle that is lower than the resolution, a march may go straight on, from
+  // one branch to the other. The surfaces are one there, but the way over the saddle is no closer than it is high.
+  bool FollowOverSaddles(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    return Try({true, 1, true, 1}, smoothPart_ ? *smoothPart_ : pair_.domain, track, sets) == kGood;
+  }
+
+  // At the corner of a region in which the surfaces coincide they have one tangent plane up to rounding. The true curve
+  // may pass beside such an end, and turn at once. One arc leads from there to the next place that lies ahead.
+  bool FollowFromContacts(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    const int n = track.GetNumberOfPoints();
+    const auto isAhead = [&](int end, int place) {
+      constexpr double kAhead = 0.99;  // the cosine of its direction to the way there
+      double way[4], vector[4];
+      track.GetVector(place, vector);
+      for (int k = 0; k < 4; ++k) way[k] = (track[place][k] - track[end][k]) * (end == 0 ? 1 : -1);
+      return Dot(way, vector) >= kAhead * std::sqrt(Dot(way, way) * Dot(vector, vector));
+    };
+    int kept[2] = {0, n - 1};
+    bool hasArc[2] = {};
+    for (const int k : {0, 1}) {
+      const int end = kept[k], inwards = k == 0 ? 1 : -1;
+      if (!IsUnsure(pair_, track[end])) continue;
+      kept[k] += inwards;
+      hasArc[k] = !IsJustBeyondCrease(track[end], track[kept[k]]);
+      while (hasArc[k] && kept[0] < kept[1] && !isAhead(end, kept[k])) kept[k] += inwards;
+    }
+    if (kept[0] >= kept[1] || kept[1] - kept[0] == n - 1) return false;
+    return Interpolate(*CopyPart(track, kept[0], kept[1]), sets) && (!hasArc[0] || AddArc(track[0], true, sets)) &&
+           (!hasArc[1] || AddArc(track[n - 1], false, sets));
+  }
+
+  // What is left when arcs can't bend as the curve does: a chain of short ones from place to place, which only turn
+  // where two of them meet. So a crossing always has a geometry, however suddenly it turns.
+  bool FollowClosely(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    constexpr size_t kMostPlaces = 1000, kMostOfPoint = 16;
+    const size_t mostPlaces = kMostPlaces + kMostOfPoint * static_cast<size_t>(track.GetNumberOfPoints());
+    const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    std::vector<Place> places;
+    for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+      Place& place = places.emplace_back();
+      for (int k = 0; k < 4; ++k) {
+        const double value = track[i][k];
+        place[static_cast<size_t>(k)] = std::clamp(value, part.GetMin(k), part.GetMax(k));
+        if (std::fabs(value - place[static_cast<size_t>(k)]) * pair_.speed[k] > pair_.resolution) return false;
+      }
+    }
+    for (bool isClose = false; !isClose;) {
+      if (places.size() < 2 || places.size() > mostPlaces || !Chain(places, sets)) return false;
+      std::vector<Place> closer{places[0]};
+      for (size_t i = 1; i < places.size(); ++i) {
+        if (!KeepsClose(sets, static_cast<int>(i))) closer.push_back(FindBetween(places[i - 1], places[i]));
+        closer.push_back(places[i]);
+      }
+      isClose = closer.size() == places.size();
+      places = std::move(closer);
+    }
+    return true;
+  }
+
+  using Place = std::array<double, 4>;
+
+  // Arcs through places, without curvature there. False when two neighbours are one.
+  bool Chain(const std::vector<Place>& places, Sets& sets) const {
+    const size_t n = places.size();
+    std::vector<Place> ways(n + 1);  // of unit length, from each place to the next one
+    std::vector<double> params{0};
+    for (size_t i = 1; i < n; ++i) {
+      for (size_t k = 0; k < 4; ++k) ways[i][k] = places[i][k] - places[i - 1][k];
+      const double length = std::sqrt(Dot(ways[i].data(), ways[i].data()));
+      if (!(length > 0)) return false;
+      for (double& part : ways[i]) part /= length;
+      params.push_back(params.back() + length);
+    }
+    ways[0] = ways[1], ways[n] = ways[n - 1];
+    for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, static_cast<int>(n));
+    for (size_t i = 0; i < n; ++i) {
+      constexpr double kNoBend[4] = {};
+      Place along;
+      for (size_t k = 0; k < 4; ++k) along[k] = 0.5 * (ways[i][k] + ways[i + 1][k]);
+      sets[0]->AddPoint(&params[i]), sets[1]->AddPoint(places[i].data());
+      sets[2]->AddPoint(along.data()), sets[3]->AddPoint(kNoBend);
+    }
+    return true;
+  }
+
+  // Whether the arc that ends at a node lies on both surfaces.
+  bool KeepsClose(const Sets& sets, int end) const {
+    const double length = (*sets[0])[end][0] - (*sets[0])[end - 1][0];
+    for (int i = 1; i < kSamples; ++i) {
+      double x[4];
+      for (int k = 0; k < 4; ++k)
+        x[k] = VekMathEvalHermiteQuintic((*sets[1])[end - 1][k], length * (*sets[2])[end - 1][k], 0, (*sets[1])[end][k],
+                                         length * (*sets[2])[end][k], 0, static_cast<double>(i) / kSamples);
+      if (pair_.ComputeGap(x) > kRough * pair_.resolution) return false;
+    }
+    return true;
+  }
+
+  // The place of the curve between two others. Where the surfaces don't tell it, half way.
+  Place FindBetween(const Place& from, const Place& to) const {
+    Place middle, normal;
+    double level = 0;
+    for (size_t k = 0; k < 4; ++k) {
+      middle[k] = 0.5 * (from[k] + to[k]), normal[k] = (to[k] - from[k]) * pair_.speed[k] * pair_.speed[k];
+      level += normal[k] * middle[k];
+    }
+    Place found = middle;
+    const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    return system_.SolveOnHyperPlane(part, normal.data(), -level, found.data()) == VekMathOK ? found : middle;
+  }
+
+  // Whether an end lies outside the smooth part, so close to the next place that the curve may as well end there. Where
+  // a fold leaves a wall, the surfaces part by less than the resolution over such a way.
+  bool IsJustBeyondCrease(const double* end, const double* next) const {
+    constexpr double kNear = 300;  // in resolutions
+    bool isBeyond = false;
+    for (int k = 0; k < 4 && smoothPart_; ++k) {
+      const double near = pair_.tolerance.Epsg();
+      isBeyond = isBeyond || end[k] < smoothPart_->GetMin(k) - near || end[k] > smoothPart_->GetMax(k) + near;
+    }
+    return isBeyond && pair_.EvalPoint(0, end).DistanceTo(pair_.EvalPoint(0, next)) <= kNear * pair_.resolution;
+  }
+
+  // Adds an arc between an end and the arcs, which bends evenly. False when it leaves the surfaces.
+  bool AddArc(const double* end, bool isStart, Sets& sets) const {
+    const int next = isStart ? 0 : sets[0]->GetNumberOfPoints() - 1;
+    const double sense = isStart ? 1 : -1;
+    double x[4], d[4], dd[4], way[4], first[4], second[4], middle[4];
+    sets[1]->GetPoint(next, x), sets[2]->GetPoint(next, d), sets[3]->GetPoint(next, dd);
+    for (int k = 0; k < 4; ++k) way[k] = sense * (x[k] - end[k]);
+    const double square = Dot(way, way), length = std::sqrt(square), along = Dot(way, d);
+    for (int k = 0; k < 4; ++k) {
+      first[k] = 2 * along / square * way[k] - d[k];
+      second[k] = sense * (d[k] - first[k]) / length;
+    }
+    for (int i = 1; i < kSamples; ++i) {
+      for (int k = 0; k < 4; ++k)
+        middle[k] = VekMathEvalHermiteQuintic(end[k], sense * length * first[k], square * second[k], x[k],
+                                              sense * length * d[k], square * dd[k], static_cast<double>(i) / kSamples);
+      if (pair_.ComputeGap(middle) > kRough * pair_.resolution) return false;
+    }
+    const double param = (*sets[0])[next][0] + (isStart ? 0 : length);
+    for (int i = 0; isStart && i < sets[0]->GetNumberOfPoints(); ++i)
+      sets[0]->SetCoordAtPoint(i, 0, (*sets[0])[i][0] + length);
+    const double* const data[] = {&param, end, first, second};
+    for (int i = 0; i < 4; ++i) sets[i]->InsertPoint(data[i], isStart ? 0 : next + 1);
+    return true;
+  }
+
+  // In the units by which arcs are measured.
+  double Dot(const double* a, const double* b) const {
+    double sum = 0;
+    for (int k = 0; k < 4; ++k) sum += lengths_[k] * lengths_[k] * a[k] * b[k];
+    return sum;
+  }
+
+  // With `isBent`, a straight way into the crossing leads past the true curve, as close as arcs must keep anywhere.
+  std::vector<Crossing> FindCrossings(const VekMathSetOfPointsNDWithVectors& track, bool isBent) const {
+    constexpr double kReach = 0.02;  // of the track
+    const int last = track.GetNumberOfPoints() - 1;
+    double length = 0;
+    for (int i = 1; i <= last; ++i) length += pair_.EvalPoint(track[i]).DistanceTo(pair_.EvalPoint(track[i - 1]));
+    std::vector<Crossing> found;
+    for (const int end : {0, last}) {
+      const double gap = pair_.ComputeGap(track[end]), most = kArcTolerance * pair_.resolution;
+      if (gap <= most && (isBent || gap > 0) && IsUnsure(pair_, track[end]))
+        found.push_back({pair_.EvalPoint(track[end]), kReach * length, isBent ? most : gap});
+    }
+    return found;
+  }
+
+  Outcome Try(const Manner& manner, const VekMathIntervalND& part, const VekMathSetOfPointsNDWithVectors& track,
+              Sets& sets) const {
+    const double r = pair_.resolution;
+    Interpolation interpol(pair_, crossings_, system_, part, manner.tolerance * manner.tolerance * r * r);
+    interpol.SetLengths(lengths_);
+    interpol.SetInternalMinLength(manner.shortest * r);
+    interpol.SetOwnGap(ownGap_);
+    interpol.SetFlat(manner.isFlat);
+    interpol.SetSkipAll(manner.isSparse);
+    interpol.SetPointsRemoval(manner.isSparse);
+    if (takesFewArcs_) interpol.SetQualityMode(1);
+    for (int i = 0; i < 4; ++i)
+      sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, track.GetNumberOfPoints());
+    if (!interpol.Run(track, *sets[0], *sets[1], *sets[2], *sets[3])) {
+      StraightenEnds(pair_, lengths_, sets);
+      if (!checksArcs_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3])) return kGood;
+    }
+    return interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs ? kTooManyArcs : kBad;
+  }
+
+  const VekSurSurPair& pair_;
+  const bool isContact_;
+  VekMathImplicitSystem& system_;
+  const VekMathIntervalND* const smoothPart_;
+  const bool takesFewArcs_, checksArcs_;
+  double lengths_[4] = {1, 1, 1, 1};  // of the parameters' units
+  double ownGap_ = 0;                 // between the surfaces, along a contact
+  std::vector<Crossing> crossings_;
+};
+
+}  // namespace
+
+bool VekFollowTrack(const VekSurSurPair& pair, const VekMathSetOfPointsNDWithVectors& track,
+                    VekMathImplicitSystem* contact, const VekMathIntervalND* smoothPart, bool takesFewArcs,
+                    bool checksArcs, VekArcSets& sets) {
+  return ArcMaker(pair, contact, smoothPart, takesFewArcs, checksArcs).Follow(track, sets);
+}
