@@ -104,6 +104,7 @@ class VekSurSurSearch {
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
+  static bool MayHaveOneNormal(const Cell& a, const Cell& b);
   bool FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Verdict {
     kNone,
