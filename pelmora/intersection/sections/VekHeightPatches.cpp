@@ -158,6 +158,18 @@ VekHeightPatches::Place VekHeightPatches::GetParams(const Place& x) const {
   return uv;
 }
 
+VekHeightPatches::Place VekHeightPatches::FindPlace(const Place& params) const {
+  Place x;
+  for (const size_t d : {0, 1}) {
+    const std::vector<Piece>& pieces = pieces_[d];
+    const auto piece = std::upper_bound(pieces.begin() + 1, pieces.end(), params[d],
+                                        [](double param, const Piece& next) { return param < next.low; }) -
+                       1;
+    x[d] = static_cast<double>(piece - pieces.begin()) + (params[d] - piece->low) / (piece->high - piece->low);
+  }
+  return x;
+}
+
 VekMathPoint VekHeightPatches::EvalPoint(const Place& x) const {
   const Place uv = GetParams(x);
   return surface_.EvalPoint(surface_.CreateParam(uv[0], uv[1]));

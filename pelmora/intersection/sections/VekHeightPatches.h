@@ -38,6 +38,7 @@ class VekHeightPatches {
   void EvalLine(int fixed, double value, int piece, double* b) const;
   int FindPiece(int d, double x) const;
   Place GetParams(const Place& x) const;
+  Place FindPlace(const Place& params) const;  // it may lie outside
   VekMathPoint EvalPoint(const Place& x) const;
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
   bool IsInside(const Place& x) const;

@@ -42,12 +42,11 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
   }
 }
 
-void VekSectionCurves::GetUnknowns(const Place& at, double* x) const {
-  const Place uv = heights_.GetParams(at);
+void VekSectionCurves::GetUnknownsOf(const Place& params, double* x) const {
   double y[2];
-  frame_.Project(surface_.EvalPoint(surface_.CreateParam(uv[0], uv[1])), y[0], y[1]);
+  frame_.Project(surface_.EvalPoint(surface_.CreateParam(params[0], params[1])), y[0], y[1]);
   for (const int k : {0, 1})
-    x[onSurface_ + k] = uv[static_cast<size_t>(k)], x[onPlane_ + k] = shift_[k] + factor_[k] * y[k];
+    x[onSurface_ + k] = params[static_cast<size_t>(k)], x[onPlane_ + k] = shift_[k] + factor_[k] * y[k];
 }
 
 bool VekSectionCurves::IsWithin(const Place& at, double allowed) const {
@@ -324,18 +323,16 @@ void VekSectionCurves::Spline::Eval(double s, Place jet[3]) const {
 VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   Place jet[3];
   spline.Eval(t - spline.start, jet);
-  for (const size_t d : {0, 1})
-    jet[0][d] = std::clamp(jet[0][d], 0., static_cast<double>(heights_.GetPieces(static_cast<int>(d)).size()));
-  VekCurveNode node;
-  node.param = t;
-  GetUnknowns(jet[0], node.x);
   double first[2], second[2];
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
-    const auto& piece = heights_.GetPieces(d)[static_cast<size_t>(heights_.FindPiece(d, jet[0][k]))];
-    first[d] = node.first[onSurface_ + d] = jet[1][k] * (piece.high - piece.low);
-    second[d] = node.second[onSurface_ + d] = jet[2][k] * (piece.high - piece.low);
+    jet[0][k] = std::clamp(jet[0][k], heights_.GetPieces(d).front().low, heights_.GetPieces(d).back().high);
+    first[d] = jet[1][k], second[d] = jet[2][k];
   }
+  VekCurveNode node;
+  node.param = t;
+  GetUnknownsOf(jet[0], node.x);
+  for (const int d : {0, 1}) node.first[onSurface_ + d] = first[d], node.second[onSurface_ + d] = second[d];
   const VekSurParam at = surface_.CreateParam(node.x[onSurface_], node.x[onSurface_ + 1]);
   VekMathVector u, v, uu, uv, vv;
   surface_.EvalFirstDeriv(at, u, v), surface_.EvalSecondDeriv(at, uu, uv, vv);
@@ -351,36 +348,37 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
 // A spline that keeps to the plane, or along a contact.
 VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places, bool isContact) const {
   Spline spline;
-  spline.x = places;
+  std::vector<Place> stops = places;
   constexpr int kMostRounds = 10;
   for (int round = 0;; ++round) {
-    spline.t = {0};
-    for (size_t i = 1; i < spline.x.size();) {
-      const double next = spline.t.back() + heights_.GetLength(spline.x[i - 1], spline.x[i]);
+    spline.t = {0}, spline.x = {heights_.GetParams(stops[0])};
+    for (size_t i = 1; i < stops.size();) {
+      const double next = spline.t.back() + heights_.GetLength(stops[i - 1], stops[i]);
       if (next > spline.t.back())
-        spline.t.push_back(next), ++i;
+        spline.t.push_back(next), spline.x.push_back(heights_.GetParams(stops[i])), ++i;
       else
-        spline.x.erase(spline.x.begin() + static_cast<long>(i));
+        stops.erase(stops.begin() + static_cast<long>(i));
     }
     spline.Bend();
     if (isContact || round == kMostRounds) return spline;
-    std::vector<Place> finer = {spline.x[0]};
-    for (size_t i = 1; i < spline.x.size(); ++i) {
+    std::vector<Place> finer = {stops[0]};
+    for (size_t i = 1; i < stops.size(); ++i) {
       const double from = spline.t[i - 1], to = spline.t[i];
       const auto isOff = [&](double s) {
         Place jet[3];
         spline.Eval(std::lerp(from, to, s), jet);
-        return !heights_.IsInside(jet[0]) || std::abs(heights_.Eval(jet[0])) > heights_.GetHair();
+        const Place x = heights_.FindPlace(jet[0]);
+        return !heights_.IsInside(x) || std::abs(heights_.Eval(x)) > heights_.GetHair();
       };
       if (isOff(0.2) || isOff(0.5) || isOff(0.8)) {
-        const Place &a = spline.x[i - 1], &b = spline.x[i];
+        const Place &a = stops[i - 1], &b = stops[i];
         Place x = Lerp(a, b, 0.5);
         if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from))) finer.push_back(x);
       }
-      finer.push_back(spline.x[i]);
+      finer.push_back(stops[i]);
     }
-    if (finer.size() == spline.x.size()) return spline;
-    spline.x = std::move(finer);
+    if (finer.size() == stops.size()) return spline;
+    stops = std::move(finer);
   }
 }
 

@@ -26,7 +26,7 @@ class VekSectionCurves {
   // `plane`: which one of the surfaces.
   VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, int plane, const VekSectionBySigns& section);
 
-  void GetUnknowns(const Place& at, double* x) const;
+  void GetUnknowns(const Place& at, double* x) const { GetUnknownsOf(heights_.GetParams(at), x); }
   bool IsWithin(const Place& at, double allowed) const;  // the limits of the plane
   // Stretches that the limits or a pole have left as single places are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
@@ -41,7 +41,7 @@ class VekSectionCurves {
   bool MakeFace(const VekSectionBySigns::Line& border, Face& face) const;
 
  private:
-  struct Spline {  // through places, by the way in space
+  struct Spline {  // of the surface's parameters, by the way in space
     double start = 0;
     std::vector<double> t;  // from there on
     std::vector<Place> x, bends;
@@ -50,6 +50,7 @@ class VekSectionCurves {
   };
   using Parts = std::vector<std::vector<Place>>;
 
+  void GetUnknownsOf(const Place& params, double* x) const;
   std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to) const;  // on the surface
   // `corner`: receives one at which the line turns, if any.
   Curves MakeBent(const std::vector<Place>& places, bool isContact, std::optional<Place>* corner = nullptr) const;

@@ -23,6 +23,7 @@
 #include "VekMathTransformation.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -256,6 +257,44 @@ TEST(PlaneSections, OfProductsAreStraightLines) {
     while (op->NextCurve())
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
     EXPECT_NEAR(length, c.length, 1e-3);
+  }
+}
+
+// Patches of unequal length are no reason for a curve to sway. The ground is x x (1 + x / 60) - y y, and touches the
+// plane where both lines cross.
+TEST(PlaneSections, OfASaddleAreSmoothAcrossUnevenPatches) {
+  const TestModel m(0.01);
+  const std::vector<double> knots[2] = {{-20, -14, 3, 5, 20}, {-20, -1, 19, 20}};
+  std::vector<VekMathPoint> blossoms[2];  // of t, t t and t t t
+  for (const int d : {0, 1}) {
+    std::vector<double> flat = knots[d];
+    flat.insert(flat.begin(), 2, flat.front()), flat.insert(flat.end(), 2, flat.back());
+    for (size_t i = 2; i < flat.size(); ++i) {
+      const double a = flat[i - 2], b = flat[i - 1], c = flat[i];
+      blossoms[d].emplace_back((a + b + c) / 3, (a * b + b * c + c * a) / 3, a * b * c);
+    }
+  }
+  VekMathGridOfPoints poles(static_cast<int>(blossoms[0].size()), static_cast<int>(blossoms[1].size()));
+  for (size_t i = 0; i < blossoms[0].size(); ++i)
+    for (size_t j = 0; j < blossoms[1].size(); ++j) {
+      const VekMathPoint &u = blossoms[0][i], &v = blossoms[1][j];
+      poles(static_cast<int>(i), static_cast<int>(j)) = VekMathPoint(u[0], v[0], u[1] + u[2] / 60 - v[1]);
+    }
+  VekSurface* const saddle =
+      m.factory->CreateNurbsSurface(MakeKnots(3, knots[0]), MakeKnots(3, knots[1]), 0, poles, nullptr);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, saddle, plane, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 4);
+  while (op->NextCurve()) {
+    const VekPCurve* const curve = op->GetPCurve(saddle);
+    for (double share = 0; share <= 1; share += 0.002) {
+      VekCrvParam at;
+      at.SetParam(share, curve->GetLimits());
+      const VekMathPoint place = curve->EvalPoint(at);
+      EXPECT_NEAR(place[2], 0, 1e-5) << place[0];
+    }
   }
 }
 
