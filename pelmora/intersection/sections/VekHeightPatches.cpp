@@ -16,8 +16,7 @@ static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
 static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
   const VekSurface& basic = *surface.GetBasicSurface();
   if (basic.GetType() != VekNurbsSurface::kType) return nullptr;
-  const VekNurbsBiparData& data = static_cast<const VekNurbsSurface&>(basic).GetDefinition();
-  return data.weights.empty() ? &data : nullptr;
+  return &static_cast<const VekNurbsSurface&>(basic).GetDefinition();
 }
 
 VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
@@ -33,25 +32,31 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   MeasurePoles();
   for (const int d : {0, 1}) MakePieces(d, low[d], high[d]);
   const size_t patches = pieces_[0].size() * pieces_[1].size();
-  patches_.resize(patches * static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))), isFilled_.resize(patches);
+  patches_.resize(patches * GetSize() * (weights_.empty() ? 1 : 2)), isFilled_.resize(patches);
 }
 
 void VekHeightPatches::MeasurePoles() {
   const VekNurbsBiparData& data = *spline_;
   rows_ = data.GetCountV();
   heights_.resize(data.points.size() / 3);
+  if (!data.weights.empty()) {
+    const auto [least, most] = std::ranges::minmax(data.weights);
+    leastWeight_ = least / most;
+    for (const double weight : data.weights) weights_.push_back(weight / most);
+  }
   double size = 0;
   for (size_t k = 0; k < heights_.size(); ++k)
     for (size_t c = 0; c < 3; ++c) {
       heights_[k] += (data.points[3 * k + c] - origin_[c]) * normal_[c];
       size = std::max({size, std::abs(data.points[3 * k + c] * normal_[c]), std::abs(origin_[c] * normal_[c])});
     }
+  for (size_t k = 0; k < weights_.size(); ++k) heights_[k] *= weights_[k];
   constexpr double kRounding = 16 * 0x1p-52;
   noise_ = kRounding * size;
 }
 
 void VekHeightPatches::Lift(double by) {
-  for (double& height : heights_) height -= by;
+  for (size_t k = 0; k < heights_.size(); ++k) heights_[k] -= by * (weights_.empty() ? 1 : weights_[k]);
   std::fill(isFilled_.begin(), isFilled_.end(), 0);
 }
 
@@ -89,13 +94,14 @@ bool VekHeightPatches::MayReachPlane(int i, int j) const {
   double low = INFINITY, high = -INFINITY;
   for (int a = 0; a <= data.u.GetDegree(); ++a)
     for (int b = 0; b <= data.v.GetDegree(); ++b) {
-      const double height = heights_[static_cast<size_t>((u.first + a) * rows_ + v.first + b)];
+      const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
+      const double height = heights_[pole] / (weights_.empty() ? 1 : weights_[pole]);
       low = std::min(low, height), high = std::max(high, height);
     }
   return low <= resolution_ && high >= -resolution_;
 }
 
-void VekHeightPatches::Combine(int i, int j, double* out) const {
+void VekHeightPatches::Combine(int i, int j, const std::vector<double>& poles, double* out) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
   const int p = degree_[0], q = degree_[1];
   double half[kMostCoefficients * kMostCoefficients];
@@ -104,7 +110,7 @@ void VekHeightPatches::Combine(int i, int j, double* out) const {
       double sum = 0;
       for (int c = 0; c <= p; ++c)
         sum += u.blossom[static_cast<size_t>(a * (p + 1) + c)] *
-               heights_[static_cast<size_t>((u.first + c) * rows_ + v.first + b)];
+               poles[static_cast<size_t>((u.first + c) * rows_ + v.first + b)];
       half[a * (q + 1) + b] = sum;
     }
   for (int a = 0; a <= p; ++a)
@@ -117,21 +123,46 @@ void VekHeightPatches::Combine(int i, int j, double* out) const {
 
 const double* VekHeightPatches::Get(int i, int j) const {
   const size_t rank = static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j);
-  const size_t size = static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1));
-  double* const b = &patches_[rank * size];
+  const size_t size = GetSize();
+  double* const b = &patches_[rank * size * (weights_.empty() ? 1 : 2)];
   if (isFilled_[rank]) return b;
   isFilled_[rank] = 1;
-  Combine(i, j, b);
+  Combine(i, j, heights_, b);
+  if (!weights_.empty()) Combine(i, j, weights_, b + size);
   return b;
+}
+
+double VekHeightPatches::GetLeastWeight(int i, int j) const {
+  double least = 1;
+  for (size_t k = 0; k < GetSize(); ++k) least = std::min(least, GetWeight(i, j, k));
+  return least;
+}
+
+double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
+  double most = 0;
+  const size_t row = static_cast<size_t>(degree_[1] + 1), step = d == 0 ? row : 1;
+  for (size_t k = step; k < GetSize() && !weights_.empty(); ++k)
+    if (d == 0 || k % row > 0) most = std::max(most, std::abs(GetWeight(i, j, k) - GetWeight(i, j, k - step)));
+  return most;
+}
+
+std::array<double, 2> VekHeightPatches::GetBounds(int i, int j) const {
+  const double* const b = Get(i, j);
+  std::array<double, 2> bounds{INFINITY, -INFINITY};
+  for (size_t k = 0; k < GetSize(); ++k) {
+    const double height = b[k] / GetWeight(i, j, k);
+    bounds = {std::min(bounds[0], height), std::max(bounds[1], height)};
+  }
+  return bounds;
 }
 
 int VekHeightPatches::FindPiece(int d, double x) const {
   return std::clamp(static_cast<int>(std::floor(x)), 0, static_cast<int>(pieces_[d].size()) - 1);
 }
 
-double VekHeightPatches::Eval(const Place& x) const {
+double VekHeightPatches::EvalPatch(const Place& x, size_t first) const {
   const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
-  const double* const b = Get(i, j);
+  const double* const b = Get(i, j) + first;
   double line[kMostCoefficients];
   for (int a = 0; a <= degree_[0]; ++a) line[a] = VekBernstein::Eval(b + a * (degree_[1] + 1), degree_[1], x[1] - j);
   return VekBernstein::Eval(line, degree_[0], x[0] - i);
@@ -185,6 +216,19 @@ bool VekHeightPatches::IsOnBorder(const Place& x) const {
          x[1] >= static_cast<double>(pieces_[1].size());
 }
 
+bool VekHeightPatches::IsClosed(int d) const {
+  const size_t f = static_cast<size_t>(d), a = 1 - f, count = pieces_[a].size();
+  constexpr size_t kInPiece = 4;
+  if (count == 0) return false;
+  for (size_t i = 0; i <= kInPiece * count; ++i) {
+    Place low, high;
+    low[f] = 0, high[f] = static_cast<double>(pieces_[f].size());
+    low[a] = high[a] = static_cast<double>(i) / kInPiece;
+    if (GetLength(low, high) > resolution_) return false;
+  }
+  return true;
+}
+
 bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, Place& across) const {
   constexpr double kLeast = 1e-9;  // of the squares of the speeds: at a pole there are no such steps
   const Place uv = GetParams(x);
@@ -230,7 +274,7 @@ VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {
 
 bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) const {
   Place along, across;
-  const double own = Eval(x);
+  const double own = EvalWeighted(x);
   if (std::abs(own) <= noise_) return true;
   if (!GetSteps(x, way, along, across)) return false;
   const auto move = [&](double s) {  // it may lie on the border
@@ -239,7 +283,7 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
   };
   const auto isSame = [&](double s) {
     const Place there = move(s);
-    const double height = Eval(there);
+    const double height = EvalWeighted(there);
     return std::abs(height) > noise_ && (height < 0) == (own < 0);
   };
   for (double far = 1e-3 * resolution_;; far = std::min(2 * far, most)) {

@@ -11,7 +11,11 @@ class VekNurbsBiparData;
 class VekSurface;
 class VekSurLimits;
 
-// The signed distance from a plane to a B-spline surface without weights, as a polynomial over each patch.
+// The signed distance from a plane to a B-spline surface, as a polynomial over each patch.
+//
+// With weights it is a quotient of two. The weight is positive, so the polynomial above it tells the side alone, and
+// what rounding leaves of it: all signs are judged by the distance times the weight, whose greatest value is 1. What is
+// told, or compared with a length, is divided by it.
 //
 // A place is given in pieces: (2.5, 0) lies in the middle of the third piece along u, at the low border of v.
 class VekHeightPatches {
@@ -24,17 +28,26 @@ class VekHeightPatches {
   };
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution);
-  bool IsKnown() const { return spline_; }  // false for all other surfaces than B-splines without weights
+  bool IsKnown() const { return spline_; }  // false for all other surfaces than B-splines
   // Measures from a plane that lies higher by so much.
   void Lift(double by);
   int GetDegree(int d) const { return degree_[d]; }
   const std::vector<Piece>& GetPieces(int d) const { return pieces_[d]; }
-  double GetNoise() const { return noise_; }  // smaller distances say nothing about the side
-  // Bernstein coefficients, by u and then by v. Made at the first request, by one thread.
+  double GetNoise() const { return noise_; }  // smaller distances, times the weight, say nothing about the side
+  // Bernstein coefficients of the distance times the weight, by u and then by v. Made at the first request, by one
+  // thread.
   const double* Get(int i, int j) const;
-  bool MayReachPlane(int i, int j) const;  // within the resolution; next to no cost
-  double Eval(const Place& x) const;
-  // Coefficients along a line on which parameter `fixed` has a value, over a piece of the other one.
+  double GetWeight(int i, int j, size_t coefficient) const {
+    return weights_.empty() ? 1 : Get(i, j)[GetSize() + coefficient];
+  }
+  double GetLeastWeight(int i, int j) const;
+  double GetWeightGrowth(int i, int j, int d) const;    // the greatest one from one coefficient to the next
+  std::array<double, 2> GetBounds(int i, int j) const;  // of the distance
+  bool MayReachPlane(int i, int j) const;               // within the resolution; next to no cost
+  double Eval(const Place& x) const { return EvalWeighted(x) / EvalWeight(x); }
+  double EvalWeighted(const Place& x) const { return EvalPatch(x, 0); }
+  double EvalWeight(const Place& x) const { return weights_.empty() ? 1 : EvalPatch(x, GetSize()); }
+  // Coefficients, as above, along a line on which parameter `fixed` has a value, over a piece of the other one.
   void EvalLine(int fixed, double value, int piece, double* b) const;
   int FindPiece(int d, double x) const;
   Place GetParams(const Place& x) const;
@@ -43,6 +56,7 @@ class VekHeightPatches {
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
   bool IsInside(const Place& x) const;
   bool IsOnBorder(const Place& x) const;
+  bool IsClosed(int d) const;  // both ends of a parameter are one line
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
   struct Spot {  // of a section
@@ -58,22 +72,25 @@ class VekHeightPatches {
   // A distance of so much is none, where nothing else decides.
   double GetHair() const { return 0.02 * resolution_; }
   // A contact that dips by no more than this is still one.
-  double GetDip() const { return std::max(1e-5 * resolution_, 4 * noise_); }
+  double GetDip() const { return std::max(1e-5 * resolution_, 4 * noise_ / leastWeight_); }
   // The least distance that can be seen.
-  double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_); }
+  double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_ / leastWeight_); }
 
  private:
   void MeasurePoles();
   void MakePieces(int d, double low, double high);
-  void Combine(int i, int j, double* b) const;
+  size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
+  void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
+  double EvalPatch(const Place& x, size_t first) const;  // from a coefficient on
 
   const VekSurface& surface_;
   const VekNurbsBiparData* const spline_;  // null for other surfaces
   const double origin_[3], normal_[3];
   const double resolution_;
-  double noise_ = 0;
+  double noise_ = 0, leastWeight_ = 1;
   int degree_[2] = {}, rows_ = 0;  // of control points
-  std::vector<double> heights_;    // of the control points
+  std::vector<double> heights_;    // of the control points, times their weights
+  std::vector<double> weights_;    // of the control points; empty without them
   std::vector<Piece> pieces_[2];
   mutable std::vector<double> patches_;
   mutable std::vector<char> isFilled_;

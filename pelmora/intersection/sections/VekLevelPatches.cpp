@@ -60,19 +60,26 @@ void VekLevelPatches::VisitSides(const Visit& visit) const {
 }
 
 double VekLevelPatches::GetSpread(int i, int j) const {
-  const double* const b = heights_.Get(i, j);
-  const auto [low, high] = std::minmax_element(b, b + size_);
-  return *high - *low;
+  const auto [low, high] = heights_.GetBounds(i, j);
+  return high - low;
 }
 
 // --- Ground
 
-// Whether a patch keeps within the resolution. Its coefficients may lie farther off than itself.
-bool VekLevelPatches::KeepsWithin(const double* b, int depth) const {
+bool VekLevelPatches::KeepsWithin(int i, int j) const {  // the resolution
+  constexpr int kHalvings = 4;
+  std::vector<double> room(size_);
+  return std::ranges::all_of(std::array{1, -1}, [&](int side) {
+    for (size_t k = 0; k < size_; ++k) room[k] = resolution_ * heights_.GetWeight(i, j, k) - side * Get(i, j)[k];
+    return IsPositive(room.data(), kHalvings);
+  });
+}
+
+// Whether a patch is nowhere below 0. Its coefficients may be although it isn't.
+bool VekLevelPatches::IsPositive(const double* b, int depth) const {
   const int p = degree_[0], q = degree_[1], row = q + 1, size = (p + 1) * row;
-  const auto isNear = [&](double x) { return std::abs(x) <= resolution_; };
-  if (!isNear(b[0]) || !isNear(b[q]) || !isNear(b[p * row]) || !isNear(b[size - 1])) return false;
-  if (std::all_of(b, b + size, isNear)) return true;
+  if (std::min({b[0], b[q], b[p * row], b[size - 1]}) < 0) return false;
+  if (*std::min_element(b, b + size) >= 0) return true;
   if (depth == 0) return false;
   std::vector<double> halves(2 * size_);
   double line[kMostCoefficients], parts[2][kMostCoefficients];
@@ -83,7 +90,7 @@ bool VekLevelPatches::KeepsWithin(const double* b, int depth) const {
     for (int h = 0; h < 2; ++h)
       for (int i = 0; i <= n; ++i) halves[static_cast<size_t>(h * size + k * across + i * step)] = parts[h][i];
   }
-  return KeepsWithin(halves.data(), depth - 1) && KeepsWithin(halves.data() + size, depth - 1);
+  return IsPositive(halves.data(), depth - 1) && IsPositive(halves.data() + size, depth - 1);
 }
 
 // Whether a patch is much flatter than those around it: else the surface only comes near the plane there.
@@ -91,19 +98,17 @@ bool VekLevelPatches::IsFlatter(int i, int j, double height) const {
   if (height <= heights_.GetHair()) return true;
   for (const auto& [a, b] : {std::array{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}}) {
     if (!IsInside(a, b)) continue;
-    const double* const next = heights_.Get(a, b);
-    const auto isNear = [&](double x) { return std::abs(x) <= resolution_; };
+    const auto [low, high] = heights_.GetBounds(a, b);
     // Another part of the same ground, or ground that leads away.
-    if (!std::all_of(next, next + size_, isNear) && height > kFlat * GetSpread(a, b)) return false;
+    if (std::max(-low, high) > resolution_ && height > kFlat * (high - low)) return false;
   }
   return true;
 }
 
 void VekLevelPatches::FindGround() {
-  constexpr int kHalvings = 4;
   for (int i = 0; i < n_[0]; ++i)
     for (int j = 0; j < n_[1]; ++j)
-      if (IsNear(i, j) && KeepsWithin(Get(i, j), kHalvings) && IsFlatter(i, j, GetSpread(i, j)))
+      if (IsNear(i, j) && KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j)))
         isGround_[GetRank(i, j)] = 1, hasGround_ = true;
 }
 
@@ -217,17 +222,18 @@ bool VekLevelPatches::IsOnBorder(int fixed, int line, int piece) const {
 void VekLevelPatches::FindLevelSides() {
   for (const int fixed : {0, 1})
     for (const int line : {0, n_[fixed]})
-      for (const auto& [low, high] : FindNearPlane(fixed, line))
+      for (const auto& [low, high] : heights_.IsClosed(fixed) ? std::vector<Place>() : FindNearPlane(fixed, line))
         if (const std::optional<Stretch> border = FindStretch(fixed, line, low, high); border && IsNarrow(*border))
           borders_.push_back(*border);
-  const double hair = heights_.GetHair();
   struct Side {
     int fixed, i[2], j[2];
     double slack;  // what counts as level behind it
   };
   std::vector<Side> sides;
   VisitSides([&](int fixed, const int* i, const int* j) {
-    double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0;
+    double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0, hair = heights_.GetHair();
+    for (const int k : {0, 1})  // all times the weight
+      if (IsNear(i[k], j[k])) hair = std::min(hair, heights_.GetHair() * heights_.GetLeastWeight(i[k], j[k]));
     for (const int k : {0, 1}) {
       if (!IsNear(i[k], j[k])) {
         if (IsInside(i[k], j[k])) return;  // it leads away from the plane
@@ -237,7 +243,7 @@ void VekLevelPatches::FindLevelSides() {
         const double* const b = Get(i[k], j[k]);
         ground = std::max(VekBernstein::LargestOf(b, static_cast<int>(size_) - 1), hair);
       } else {
-        spread = std::min(spread, GetSpread(i[k], j[k]));
+        spread = std::min(spread, GetSpread(i[k], j[k]) * heights_.GetLeastWeight(i[k], j[k]));
       }
       int step = 0;
       const double* const b = GetRow(i[k], j[k], fixed, k == 0, 0, step);

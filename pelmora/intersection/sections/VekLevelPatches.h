@@ -11,7 +11,7 @@
 //
 // Ground at whole heights is level all along some sides, and leaves the plane so slowly beside them that no distance
 // tells where. But the coefficients of a patch tell it exactly: those of a level side are 0, and so are as many rows
-// beside it as the surface takes to leave. What is less than a hair there counts as 0.
+// beside it as the surface takes to leave. What is less than a hair there counts as 0. Weights change none of that.
 class VekLevelPatches {
  public:
   using Place = VekHeightPatches::Place;
@@ -45,9 +45,10 @@ class VekLevelPatches {
   template <class Visit>
   void VisitSides(const Visit& visit) const;  // (fixed, i, j): the patches before and after
   double* GetRow(int i, int j, int fixed, bool isHigh, int row, int& step);
-  bool KeepsWithin(const double* b, int depth) const;
+  bool KeepsWithin(int i, int j) const;
+  bool IsPositive(const double* b, int depth) const;
   bool IsFlatter(int i, int j, double height) const;
-  double GetSpread(int i, int j) const;
+  double GetSpread(int i, int j) const;                            // of the distance
   std::vector<Place> FindNearPlane(int fixed, double line) const;  // from low to high
   std::optional<Stretch> FindStretch(int fixed, double line, double low, double high) const;
   bool IsNarrow(const Stretch& stretch) const;

@@ -19,14 +19,12 @@ static constexpr double kUneven = 0.4713;  // even shares lie on the lines of sy
 // lead around ground that counts as being in the plane. Returns what is left of the resolution.
 static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
   std::vector<double> levels;  // of even patches
-  const int size = (heights.GetDegree(0) + 1) * (heights.GetDegree(1) + 1);
   for (int i = 0; i < static_cast<int>(heights.GetPieces(0).size()); ++i)
     for (int j = 0; j < static_cast<int>(heights.GetPieces(1).size()); ++j) {
       if (!heights.MayReachPlane(i, j)) continue;
-      const double* const b = heights.Get(i, j);
-      const auto [low, high] = std::minmax_element(b, b + size);
-      if (*high - *low <= 2 * heights.GetNoise() && std::max(-*low, *high) <= resolution)
-        levels.push_back(0.5 * (*low + *high));
+      const auto [low, high] = heights.GetBounds(i, j);
+      if (high - low <= 2 * heights.GetNoise() && std::max(-low, high) <= resolution)
+        levels.push_back(0.5 * (low + high));
     }
   if (levels.empty()) return resolution;
   std::sort(levels.begin(), levels.end());
@@ -118,7 +116,7 @@ const VekSectionBySigns::Place& VekSectionBySigns::GetSizes(int i, int j) {
 
 // Where two lines cross in a cell, or miss each other by a hair. `isLeast`: more of them may do so.
 std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shape& shape, const double* b,
-                                                                      bool isLeast) const {
+                                                                      const double* lengths, bool isLeast) const {
   const auto least = [](const double* bounds) {  // of the absolute value
     return bounds[0] > 0 ? bounds[0] : bounds[1] < 0 ? -bounds[1] : 0;
   };
@@ -148,10 +146,14 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
     s[0] -= (w[0] * u[1] - v[1] * v[0]) / det, s[1] -= (u[2] * v[0] - v[1] * u[1]) / det;
     if (!(std::abs(s[0] - 0.5) < 1 && std::abs(s[1] - 0.5) < 1)) return std::nullopt;
   }
-  constexpr double kOutside = 1e-6;
-  if (std::max(std::abs(s[0] - 0.5), std::abs(s[1] - 0.5)) > 0.5 + kOutside || std::abs(value) > heights_.GetHair())
-    return std::nullopt;
-  return Place{std::clamp(s[0], 0., 1.), std::clamp(s[1], 0., 1.)};
+  if (std::abs(value) > heights_.GetHair()) return std::nullopt;
+  for (const int d : {0, 1}) {                     // weights may move it past the border between two patches
+    constexpr double kBeside = 1e-6, kNear = 0.5;  // of the cell; in resolutions
+    const double beside = std::max(kBeside, kNear * resolution_ / lengths[d]), end = s[d] < 0.5 ? 0 : 1;
+    if (std::abs(s[d] - 0.5) > 0.5 + beside) return std::nullopt;
+    if (std::abs(s[d] - end) <= kBeside || std::abs(s[d] - 0.5) > 0.5) s[d] = end;
+  }
+  return Place{s[0], s[1]};
 }
 
 void VekSectionBySigns::FindStillPlaces() {
@@ -184,28 +186,35 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   const auto [lowest, highest] = std::minmax_element(b, b + size);
   if (*lowest > near_ || *highest < -near_) return;
   const Shape shape = MeasureShape(b);
-  if (shape.IsSteady(0, 2 * noise_) || shape.IsSteady(1, 2 * noise_)) return;
   const int patch[2] = {static_cast<int>(cell.low[0]), static_cast<int>(cell.low[1])};
+  const double width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};
+  const auto isSteady = [&](int d) {  // whatever the weights add
+    return shape.IsSteady(d, 2 * noise_ + near_ * width[d] * heights_.GetWeightGrowth(patch[0], patch[1], d));
+  };
+  if (isSteady(0) || isSteady(1)) return;
   const double most = std::max(-shape.low, shape.high);
   const bool isOneSided = shape.low >= -noise_ || shape.high <= noise_, isClose = most <= 2 * near_;
-  const auto isBesideLevel = [&] {
-    for (const int fixed : {0, 1})
-      for (const int isHigh : {0, 1}) {
-        const size_t f = static_cast<size_t>(fixed);
-        const int line = patch[fixed] + isHigh;
-        if ((isHigh ? cell.high[f] : cell.low[f]) == line && patches_.IsLevel(fixed, line, patch[1 - fixed]))
-          return true;
-      }
-    return false;
-  };
-  if (isClose && isBesideLevel()) return;
   const Place& sizes = GetSizes(patch[0], patch[1]);
-  const double width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]},
-               lengths[2] = {sizes[0] * width[0], sizes[1] * width[1]};
+  const double lengths[2] = {sizes[0] * width[0], sizes[1] * width[1]};
+  const auto isBesideLevel = [&](int fixed) {
+    const size_t f = static_cast<size_t>(fixed);
+    return std::ranges::any_of(std::array{0, 1}, [&](int isHigh) {
+      const int line = patch[fixed] + isHigh;
+      return (isHigh ? cell.high[f] : cell.low[f]) == line && patches_.IsLevel(fixed, line, patch[1 - fixed]);
+    });
+  };
+  // A contact may lead away from a level side: then slim cells do.
+  int away = -1;
+  for (const int fixed : {0, 1})
+    if (isClose && isBesideLevel(fixed)) {
+      constexpr double kSlim = 4, kShort = 30;  // times as long; in resolutions
+      if (lengths[fixed] <= std::max(kSlim * lengths[1 - fixed], kShort * resolution_) || depth == kDeepest) return;
+      away = fixed;
+    }
   constexpr double kTiny = 0.5;  // in resolutions
   const bool isTiny[2] = {lengths[0] < kTiny * resolution_, lengths[1] < kTiny * resolution_};
   const bool isLeast = (isTiny[0] && isTiny[1]) || most <= heights_.GetHair() || depth == kDeepest;
-  if (isOneSided) {
+  if (away < 0 && isOneSided) {
     const double side = shape.high > -shape.low ? 1 : -1;
     // How much it bends away from the plane.
     const auto leastBend = [&](int d) { return side > 0 ? shape.bend[d][0] : -shape.bend[d][1]; };
@@ -216,13 +225,15 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
     const double mixed = shape.GetMostBend(2);
     const bool isCup = leastBend(0) > 0 && leastBend(1) > 0 && leastBend(0) * leastBend(1) > mixed * mixed;
     if (isClose || isCup || isLeast) return valleys_.push_back(cell);
-  } else if (isLeast && !IsPassing(cell)) {  // only its coefficients lie on both sides
+  } else if (away < 0 && isLeast && !IsPassing(cell)) {  // only its coefficients lie on both sides
     return valleys_.push_back(cell);
-  } else {
+  } else if (away < 0) {
     if (isClose)
-      if (const std::optional<Place> saddle = FindSaddle(shape, b, isLeast)) {
-        saddles_.push_back(
-            {std::lerp(cell.low[0], cell.high[0], (*saddle)[0]), std::lerp(cell.low[1], cell.high[1], (*saddle)[1])});
+      if (const std::optional<Place> saddle = FindSaddle(shape, b, lengths, isLeast)) {
+        const Place x{std::lerp(cell.low[0], cell.high[0], (*saddle)[0]),
+                      std::lerp(cell.low[1], cell.high[1], (*saddle)[1])};
+        Place along, across;
+        if (heights_.GetSteps(x, {1, 0}, along, across)) saddles_.push_back(x);  // else it is a pole
         return;
       }
     if (isLeast) return valleys_.push_back(cell);  // its coefficients may be farther off than itself
@@ -232,6 +243,7 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   const auto [less, more] = std::minmax({shape.GetMostBend(0), shape.GetMostBend(1)});
   if (more < 4 * less && less > heights_.GetHair()) d = lengths[0] >= lengths[1] ? 0 : 1;
   if (isTiny[d]) d = 1 - d;
+  if (away >= 0) d = away;
   if (depth % 16 == 15) VekMathInterruption::Check();
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
   double *const left = next.data(), *const right = left + size;

@@ -44,7 +44,7 @@ class VekSectionBySigns {
   void Halve(const Cell& cell, int depth);
   bool IsPassing(const Cell& cell) const;  // whether the surface lies on both sides of the plane there
   Shape MeasureShape(const double* b) const;
-  std::optional<Place> FindSaddle(const Shape& shape, const double* b, bool isLeast) const;
+  std::optional<Place> FindSaddle(const Shape& shape, const double* b, const double* lengths, bool isLeast) const;
   const Place& GetSizes(int i, int j);
   void CutChains(const std::vector<std::pair<Place, size_t>>& places);
   bool IsInSpot(const std::vector<Place>& places) const;

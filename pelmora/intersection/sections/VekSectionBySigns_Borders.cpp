@@ -102,7 +102,7 @@ void VekSectionBySigns::AddStretch(const Stretch& given) {
   from[f] = to[f] = stretch.line, from[a] = stretch.low, to[a] = stretch.high;
   const Place middle{0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
   const bool isBorder = stretch.line == 0 || stretch.line == end_[f];
-  if (!isBorder && IsInSpot({from, to})) return;
+  if (!isBorder && IsInSpot({from, middle, to})) return;
   if (heights_.GetLength(from, middle) + heights_.GetLength(middle, to) <= resolution_) {  // a pole
     if (stretch.low == 0 && stretch.high == end_[a]) lines_.push_back({Touch, false, {from}});
     return;

@@ -125,9 +125,12 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     const double near = 0.5 * heights_.GetLength(low, high);
     VekValley valley(heights_, resolution_, near_, isOnGround);
     constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
-    if (!valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])}) || isKnown(x) ||
-        valley.GetWidth() > kStrip * GetWayToGround(x))
+    const bool isHidden = low == high, hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
+    if (isHidden && !hasFloor && !isKnown(low)) {  // on a seam it may have none
+      known.Add({low}), lines_.push_back({Touch, false, {low}});
       return;
+    }
+    if (!hasFloor || isKnown(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
     if (!isLast && valley.GetWidth() > near) return void(wide.emplace_back(valley.GetWidth(), &cell));
     VekValley::Contact contact = valley.Follow(x);
     const auto isWithin = [&](double distance) {
@@ -176,13 +179,14 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     known.Add(contact.places);
     x = contact.places[0];
     // Where it has passed the plane there are lines around, unless they were hidden.
-    const bool isHidden = low == high;
     if (!contact.isLine && !isHidden && valley.GetHeight(x) < -heights_.GetLeast()) return;
     // At a pole the surface leaves the plane slowly by its parameters alone.
     if (contact.isLine || (std::abs(Eval(x)) <= near_ && !chains.HasNear(x, isWithin(2 * resolution_))))
       lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
   };
-  for (const Place& dip : dips) valleys_.push_back({dip, dip});
+  std::vector<Cell> hidden;  // first, as the others don't count where the surface has passed the plane
+  for (const Place& dip : dips) hidden.push_back({dip, dip});
+  valleys_.insert(valleys_.begin(), hidden.begin(), hidden.end());
   for (const Cell& cell : valleys_)
     if (!touchesAlongCrest_) examine(cell, false);
   std::sort(wide.begin(), wide.end());
@@ -275,11 +279,15 @@ void VekSectionBySigns::CleanTouches() {
     bool isDouble = isKnown(x);
     ends.VisitNear(place, kThin * resolution_,
                    [&](size_t i) { isDouble = isDouble || place.DistanceTo(known[i]) <= kThin * resolution_; });
-    for (const size_t d : {0, 1}) {  // the other side of a seam
-      Place twin = x;
-      twin[d] = x[d] == 0 ? end_[d] : 0;
-      isDouble =
-          isDouble || ((x[d] == 0 || x[d] == end_[d]) && heights_.GetLength(x, twin) <= resolution_ && isKnown(twin));
+    for (const size_t d : {0, 1}) {  // the other side of a seam, and a pole with any longitude
+      std::vector<Place> twins;
+      for (const double end : {0., end_[d]}) {
+        twins.push_back(x), twins.back()[d] = end;
+        for (double at = 0.5; at < end_[1 - d]; ++at) twins.push_back(twins.back()), twins.back()[1 - d] = at;
+      }
+      isDouble = isDouble || std::ranges::any_of(twins, [&](const Place& twin) {
+                   return heights_.GetLength(x, twin) <= resolution_ && isKnown(twin);
+                 });
     }
     if (isDouble) continue;
     lines.Add(touch.places), addEnd(x), lines_.push_back(std::move(touch));

@@ -65,23 +65,30 @@ bool VekSectionCurves::IsAlike(const Place& at) const {
 
 // --- Parts of lines
 
+// The limits of the plane, as lengths.
+std::array<VekSectionCurves::Place, 2> VekSectionCurves::GetLimits() const {
+  std::array<Place, 2> limits;
+  for (const int d : {0, 1}) {
+    const int k = onPlane_ + d;
+    limits[0][static_cast<size_t>(d)] = pair_->domain.GetMin(k) * pair_->speed[k];
+    limits[1][static_cast<size_t>(d)] = pair_->domain.GetMax(k) * pair_->speed[k];
+  }
+  return limits;
+}
+
+VekSectionCurves::Stop VekSectionCurves::MakeStop(const Place& at) const {
+  double x[4];
+  GetUnknowns(at, x);
+  return {at,
+          {x[onPlane_] * pair_->speed[onPlane_], x[onPlane_ + 1] * pair_->speed[onPlane_ + 1]},
+          pair_->IsInside(plane_, x, pair_->resolution)};
+}
+
 // Adds places until the line leaves or enters the limits of the plane at most once between two of them.
 std::vector<VekSectionCurves::Stop> VekSectionCurves::DivideAtLimits(const std::vector<Place>& places,
                                                                      bool isStraight) const {
-  Place low, high;  // as lengths
-  for (const int d : {0, 1}) {
-    const size_t k = static_cast<size_t>(d);
-    low[k] = pair_->domain.GetMin(onPlane_ + d) * pair_->speed[onPlane_ + d];
-    high[k] = pair_->domain.GetMax(onPlane_ + d) * pair_->speed[onPlane_ + d];
-  }
-  const auto stop = [&](const Place& at) {
-    double x[4];
-    GetUnknowns(at, x);
-    return Stop{at,
-                {x[onPlane_] * pair_->speed[onPlane_], x[onPlane_ + 1] * pair_->speed[onPlane_ + 1]},
-                pair_->IsInside(plane_, x, pair_->resolution)};
-  };
-  std::vector<Stop> stops = {stop(places[0])};
+  const auto [low, high] = GetLimits();
+  std::vector<Stop> stops = {MakeStop(places[0])};
   // Where a chord is inside, as a share of it.
   const auto findInside = [&](const Stop& a, const Stop& b) {
     double from = 0, to = 1;
@@ -113,7 +120,7 @@ std::vector<VekSectionCurves::Stop> VekSectionCurves::DivideAtLimits(const std::
     Place middle = Lerp(a.at, b.at, share);
     if (!isStraight && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
       return stops.push_back(b);
-    const Stop m = stop(middle);
+    const Stop m = MakeStop(middle);
     const double own = std::hypot(m.onPlane[0] - std::lerp(a.onPlane[0], b.onPlane[0], share),
                                   m.onPlane[1] - std::lerp(a.onPlane[1], b.onPlane[1], share)),
                  next = 0.5 * std::min(own, sag);  // a quarter where it bends evenly
@@ -121,7 +128,7 @@ std::vector<VekSectionCurves::Stop> VekSectionCurves::DivideAtLimits(const std::
   };
   constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
   for (size_t i = 1; i < places.size(); ++i) {
-    const Stop last = stops.back(), next = stop(places[i]);
+    const Stop last = stops.back(), next = MakeStop(places[i]);
     const double chord = std::hypot(next.onPlane[0] - last.onPlane[0], next.onPlane[1] - last.onPlane[1]);
     add(last, next, kLeastSag * pair_->resolution + kSag * chord);
   }
@@ -131,8 +138,13 @@ std::vector<VekSectionCurves::Stop> VekSectionCurves::DivideAtLimits(const std::
 VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places, bool isStraight) const {
   if (places.empty()) return {};
   const std::vector<Stop> stops = DivideAtLimits(places, isStraight);
+  const auto [low, high] = GetLimits();
   std::vector<std::vector<Place>> parts;
   std::vector<Place> part;
+  size_t first = 0, entry = 2;  // of the stops inside; the parameter of the limit that it has passed there
+  const auto getExcess = [&, low = low, high = high](const Stop& stop, size_t k) {
+    return std::max(low[k] - stop.onPlane[k], stop.onPlane[k] - high[k]);
+  };
   for (size_t i = 0; i < stops.size(); ++i) {
     const bool isIn = stops[i].isInside, wasIn = i > 0 && stops[i - 1].isInside;
     if (i > 0 && isIn != wasIn) {
@@ -143,7 +155,17 @@ VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places,
         if (!isStraight) heights_.MoveToPlane(x, way, 0.5 * length);
         return x;
       };
-      part.push_back(find(VekBisect<40>(isIn, !isIn, [&](double s) { return IsWithin(find(s), 0); }).inside));
+      // It ends where it passes one limit, and may run along another one.
+      const double last = VekBisect<40>(isIn, !isIn, [&](double s) { return MakeStop(find(s)).isInside; }).inside;
+      const Stop border = MakeStop(find(last));
+      const size_t k = getExcess(border, 0) >= getExcess(border, 1) ? 0 : 1;
+      part.push_back(
+          find(VekBisect<40>(isIn, last, [&](double s) { return getExcess(MakeStop(find(s)), k) <= 0; }).inside));
+      const auto isBeside = [&](const Stop& stop) { return getExcess(stop, k) >= -heights_.GetHair(); };
+      if (isIn)
+        first = i, entry = k;
+      else if (entry == k && std::all_of(&stops[first], &stops[i], isBeside))  // it only touches the limit
+        part = {stops[(first + i) / 2].at};
     }
     if (isIn) part.push_back(stops[i].at);
     if (!isIn && !part.empty()) parts.push_back(std::move(part)), part.clear();
@@ -176,12 +198,21 @@ std::array<Place, 2> VekSectionCurves::Arrive(size_t pole, double value, const P
   return {end, near[0]};
 }
 
-VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places) const {
+VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places, bool isStraight) const {
+  if (isStraight) return {places};
   Parts parts(1);
   size_t last = 0;  // the constant parameter of the last pole
   const auto add = [](std::vector<Place>& part, const Place& x) {
     if (part.empty() || part.back() != x) part.push_back(x);
   };
+  // Beside a pole that a line passes the longitude changes quickly, and says nothing.
+  const auto isBeside = [&](const Place& x, size_t pole, double value) {
+    constexpr double kBeside = 200;  // in resolutions
+    Place foot = x;
+    foot[pole] = value;
+    return heights_.GetLength(x, foot) < kBeside * pair_->resolution;
+  };
+  double lastValue = 0;
   for (const Place& x : places) {
     int pole = -1;  // the parameter that is constant there
     double value = 0;
@@ -197,6 +228,7 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
     std::vector<Place>& part = parts.back();
     if (pole < 0) {
       if (part.size() == 1 && parts.size() > 1) {  // it leaves the pole
+        if (isBeside(x, last, lastValue) && &x != &places.back()) continue;
         const auto [end, near] = Arrive(last, part[0][last], x);
         part = {end}, add(part, near);
       }
@@ -209,8 +241,9 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
                        std::ranges::all_of(part, [&](const Place& place) {
                          return heights_.GetLength(place, part[0]) <= kBeside * pair_->resolution;
                        });
-    last = static_cast<size_t>(pole);
+    last = static_cast<size_t>(pole), lastValue = value;
     if (!sways && (part.size() > 1 || (parts.size() == 1 && !part.empty()))) {
+      while (part.size() > 1 && isBeside(part.back(), last, value)) part.pop_back();
       const auto [end, near] = Arrive(last, value, part.back());
       add(part, near), add(part, end);
       parts.push_back({end});
@@ -237,7 +270,8 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   std::vector<Place> kept = {places[0]};
   size_t last = 0;
   const auto turns = [&](size_t i) {
-    constexpr double kShort = 5, kStraight = 0.98;  // in resolutions; a cosine
+    constexpr double kShort = 5, kStraight = 0.98, kFar = 0.1;  // in resolutions; a cosine; pieces: beside a pole
+    if (std::max(std::abs(places[i][0] - kept.back()[0]), std::abs(places[i][1] - kept.back()[1])) > kFar) return true;
     const VekMathVector before = points[i] - points[last], after = points[i + 1] - points[i];
     return std::min(ways[i] - ways[last], ways[i + 1] - ways[i]) >= kShort * pair_->resolution &&
            before * after < kStraight * before.Norm() * after.Norm();
@@ -267,6 +301,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     GetUnknowns(places[i], x);
     constexpr double kStill = 1e-9;
     if (area <= kStill * speed || speed == 0) {  // in a pole, or where control points lie in one place
+      if (std::abs(heights_.Eval(places[i])) > heights_.GetLeast()) return nullptr;  // the section goes around it
       double ends[2][4];
       GetUnknowns(before, ends[0]), GetUnknowns(after, ends[1]);
       for (int k = 0; k < 4; ++k) way[k] = ends[1][k] - ends[0][k];
@@ -492,7 +527,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
       places.insert(places.end() - 1, Lerp(line.places[0], line.places[1], static_cast<double>(i) / kSteps));
   }
   Parts parts;
-  for (const std::vector<Place>& whole : CutAtPoles(places))
+  for (const std::vector<Place>& whole : CutAtPoles(places, line.kind == VekSectionBySigns::Border))
     for (std::vector<Place>& part : Clip(whole, line.kind == VekSectionBySigns::Border))
       if (part.size() > 1)
         parts.push_back(std::move(part));

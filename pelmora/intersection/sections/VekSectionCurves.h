@@ -63,10 +63,13 @@ class VekSectionCurves {
     Place at, onPlane;  // the latter as lengths
     bool isInside;      // the limits of the plane
   };
+  std::array<Place, 2> GetLimits() const;
+  Stop MakeStop(const Place& at) const;
   std::vector<Stop> DivideAtLimits(const std::vector<Place>& places, bool isStraight) const;
   Parts Clip(const std::vector<Place>& places, bool isStraight) const;  // to the limits of the plane
   std::array<Place, 2> Arrive(size_t pole, double value, const Place& from) const;
-  Parts CutAtPoles(const std::vector<Place>& places) const;  // they end with the longitude with which they arrive
+  // They end with the longitude with which they arrive.
+  Parts CutAtPoles(const std::vector<Place>& places, bool isStraight) const;
   std::vector<Place> Thin(const std::vector<Place>& places) const;
   bool IsAlike(const Place& at) const;
 

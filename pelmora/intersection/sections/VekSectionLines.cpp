@@ -18,6 +18,7 @@ VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevel
       patches_(patches),
       resolution_(resolution),
       cutsBorders_(cutsBorders),
+      isClosed_{heights.IsClosed(0), heights.IsClosed(1)},
       n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())} {
   halves_.assign(kDeepest + 2,
                  std::vector<double>(static_cast<size_t>(2 * (heights.GetDegree(0) + 1) * (heights.GetDegree(1) + 1))));
@@ -26,6 +27,7 @@ VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevel
     for (int j = 0; j < n_[1]; ++j)
       if (patches.IsNear(i, j) && !patches.IsGround(i, j)) TracePatch(i, j);
   }
+  UniteAcrossSeams();
   HideParts();
   DivideLevelSides();
   FollowChords();
@@ -163,7 +165,7 @@ const VekSectionLines::Side& VekSectionLines::GetSide(int fixed, int line, int p
 // The distance over a patch without the factors that are 0 on its level sides: those hide where lines end there.
 struct VekSectionLines::Trace {
   int corner[2], degree[2] = {}, powers[2][2] = {};  // of the factors, on the low and high sides
-  double noise = 0;
+  double noise = 0, leastWeight = 1;
 
   double GetFactor(const Place& x) const {
     double factor = 1;
@@ -213,7 +215,7 @@ void VekSectionLines::TracePatch(int i, int j) {
     }
   if (most == 0) return;
   constexpr double kRounding = 1e-14;
-  trace.noise = std::max(kRounding * most, 2 * heights_.GetNoise());
+  trace.noise = std::max(kRounding * most, 2 * heights_.GetNoise()), trace.leastWeight = heights_.GetLeastWeight(i, j);
   Cell cell{{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}, {}};
   for (int k = 0; k < 4; ++k) {
     const int fixed = k % 2 == 0 ? 1 : 0, isHigh = k == 1 || k == 2, line = (fixed == 0 ? i : j) + isHigh,
@@ -269,12 +271,12 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
            growths[d] > std::max(4 * trace.noise, kNone * growths[1 - d]);
   };
   const bool steady[2] = {isSteady(0), isSteady(1)};
-  const double most = trace.GetMostFactor(cell) * std::max(-*lowest, *highest);
+  const double most = trace.GetMostFactor(cell) * std::max(-*lowest, *highest) / trace.leastWeight;
   const bool isFlat = most <= heights_.GetHair() || depth == kDeepest;
   if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided)) {
     const auto sample = [&](int part, int i, int j) {
       const Place x{i == 0 ? cell.low[0] : cell.high[0], j == 0 ? cell.low[1] : cell.high[1]};
-      Sample(part, x, trace.GetFactor(x) * b[i * row + j]);
+      Sample(part, x, trace.GetFactor(x) * b[i * row + j] / heights_.EvalWeight(x));
     };
     sample(cell.sides[0].parts.front(), 0, 0), sample(cell.sides[0].parts.back(), p, 0);
     sample(cell.sides[2].parts.front(), 0, q), sample(cell.sides[2].parts.back(), p, q);
@@ -438,13 +440,34 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
     return length > kShort * resolution_ && first != 0 && last != 0 &&
            ((first < 0) != (last < 0) || std::min(std::abs(first), std::abs(last)) < kStraight * length);
   };
-  if (!(length > 0) || (depth > 0 && isStraight && !turns())) return;
+  // Beside a pole the longitude changes within a short way.
+  const auto isUneven = [&] {
+    constexpr double kClear = 0.01, kMuch = 0.3;  // in pieces; of the change
+    const double change = std::abs(to.x[across] - from.x[across]),
+                 aside = std::abs(x[across] - std::lerp(from.x[across], to.x[across], share));
+    return aside > std::max(kClear, kMuch * change);
+  };
+  if (!(length > 0) || (depth > 0 && isStraight && !turns() && !isUneven())) return;
   Bend(trace, cell, b, along, from, {x, middle, false}, depth + 1, places);
   places.push_back(x);
   Bend(trace, cell, b, along, {x, middle, false}, to, depth + 1, places);
 }
 
 // --- What can be seen
+
+// Parts go on where a closed surface begins.
+void VekSectionLines::UniteAcrossSeams() {
+  for (const int fixed : {0, 1}) {
+    if (!isClosed_[fixed]) continue;
+    for (int piece = 0; piece < n_[1 - fixed]; ++piece) {
+      const auto low = sides_.find({fixed, 0, piece}), high = sides_.find({fixed, n_[fixed], piece});
+      if (low == sides_.end() || high == sides_.end()) continue;
+      const std::vector<int>&parts = low->second.parts, &others = high->second.parts;
+      if (parts.size() != others.size() || GetSign(parts[0]) != GetSign(others[0])) continue;  // rounding
+      for (size_t i = 0; i < parts.size(); ++i) Unite(parts[i], others[i]);
+    }
+  }
+}
 
 // Counts parts that cannot be seen to those around them.
 void VekSectionLines::HideParts() {
@@ -491,7 +514,10 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   if (!heights_.GetSteps(own.deepest, {1, 0}, along, across)) return false;
   const auto go = [&](int direction, double way) {
     const double angle = direction * Vek2PI / kDirections, u = way * std::cos(angle), v = way * std::sin(angle);
-    return Place{own.deepest[0] + u * along[0] + v * across[0], own.deepest[1] + u * along[1] + v * across[1]};
+    Place x{own.deepest[0] + u * along[0] + v * across[0], own.deepest[1] + u * along[1] + v * across[1]};
+    for (const size_t d : {0, 1})
+      if (isClosed_[d] && (x[d] < 0 || x[d] > n_[d])) x[d] += x[d] < 0 ? n_[d] : -n_[d];
+    return x;
   };
   const auto isOut = [&](const Place& x) { return !heights_.IsInside(x) || heights_.Eval(x) * own.sign < 0; };
   for (int i = 0; i < kDirections / 2; ++i)
@@ -502,6 +528,7 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
     const Chord& c = chords_[static_cast<size_t>(chord)];
     for (const int end : c.ends)
       radius = std::max(radius, middle.DistanceTo(heights_.EvalPoint(roots_[static_cast<size_t>(end)].x)));
+    for (const Place& x : c.places) radius = std::max(radius, middle.DistanceTo(heights_.EvalPoint(x)));
   }
   for (const double share : {0.1, 0.4, 1.})
     for (int i = 0; i < kDirections; ++i) {

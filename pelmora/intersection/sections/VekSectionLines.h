@@ -98,6 +98,7 @@ class VekSectionLines {
   void Bend(const Trace& trace, const Cell& cell, const double* b, int along, const Stop& from, const Stop& to,
             int depth, std::vector<Place>& places) const;
 
+  void UniteAcrossSeams();
   void HideParts();
   bool IsHidden(int part, const std::vector<int>& chords) const;
   bool IsTold(int chord) {
@@ -112,7 +113,7 @@ class VekSectionLines {
   const VekHeightPatches& heights_;
   const VekLevelPatches& patches_;
   const double resolution_;
-  const bool cutsBorders_;
+  const bool cutsBorders_, isClosed_[2];
   const int n_[2];
   std::vector<std::vector<double>> halves_;
   std::vector<Part> parts_;
