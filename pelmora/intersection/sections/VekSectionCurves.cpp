@@ -174,86 +174,82 @@ VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places,
   return parts;
 }
 
-// At a pole any longitude is a place of the line. Returns it with the one with which the line arrives from another
-// place, and one beside it, between both.
-std::array<Place, 2> VekSectionCurves::Arrive(size_t pole, double value, const Place& from) const {
+// Leads a line from its last place into a pole. There any longitude is a place of the line, so it ends with the one
+// with which it arrives.
+void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
+  const size_t pole = static_cast<size_t>(at.parameter);
+  const auto getFoot = [&](Place x) {
+    x[pole] = at.value;
+    return x;
+  };
+  const auto getLength = [&](const Place& x) { return heights_.GetLength(x, getFoot(x)); };
+  Place way{};
+  way[pole] = 1;
+  if (std::abs(heights_.Eval(getFoot(part.back()))) > heights_.GetLeast()) {
+    // It goes around the pole, and ends just before: its other part does so, too.
+    constexpr double kBeside = 1;  // in resolutions
+    for (double length = getLength(part.back()); length > kBeside * pair_->resolution;
+         length = getLength(part.back())) {
+      Place next = Lerp(getFoot(part.back()), part.back(), 0.5);
+      if (!heights_.MoveToPlane(next, way, length)) return;
+      part.push_back(next);
+    }
+    return;
+  }
   constexpr double kBeside = 0.05, kFar = 200;  // of the way; in resolutions
-  const double length = heights_.GetLength(from, [&] {
-    Place foot = from;
-    foot[pole] = value;
-    return foot;
-  }());
-  const double beside = std::min(std::max(kBeside, kFar * pair_->resolution / length), 0.5);
-  Place near[2], end = from;
-  end[pole] = value;
+  while (part.size() > 1 && getLength(part.back()) < kFar * pair_->resolution) part.pop_back();
+  const Place from = part.back();
+  const double length = getLength(from), beside = std::min(std::max(kBeside, kFar * pair_->resolution / length), 0.5);
+  Place near[2], end = getFoot(from);
   for (const size_t i : {1, 0}) {
     near[i] = Lerp(end, i == 1 ? from : near[1], i == 1 ? 2 * beside : 0.5);
-    Place way{};
-    way[pole] = 1;
-    if (!heights_.MoveToPlane(near[i], way, length)) return {end, end};
+    if (!heights_.MoveToPlane(near[i], way, length)) return part.push_back(end);
   }
-  const double share = (value - near[0][pole]) / (near[0][pole] - near[1][pole]);
+  const double share = (at.value - near[0][pole]) / (near[0][pole] - near[1][pole]);
   end[1 - pole] = std::clamp(std::lerp(near[0][1 - pole], near[1][1 - pole], -share), 0.,
                              static_cast<double>(heights_.GetPieces(static_cast<int>(1 - pole)).size()));
-  return {end, near[0]};
+  if (near[0] != from) part.push_back(near[0]);
+  part.push_back(end);
 }
 
-VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places, bool isStraight) const {
-  if (isStraight) return {places};
-  Parts parts(1);
-  size_t last = 0;  // the constant parameter of the last pole
-  const auto add = [](std::vector<Place>& part, const Place& x) {
-    if (part.empty() || part.back() != x) part.push_back(x);
-  };
-  // Beside a pole that a line passes the longitude changes quickly, and says nothing.
-  const auto isBeside = [&](const Place& x, size_t pole, double value) {
-    constexpr double kBeside = 200;  // in resolutions
-    Place foot = x;
-    foot[pole] = value;
-    return heights_.GetLength(x, foot) < kBeside * pair_->resolution;
-  };
-  double lastValue = 0;
-  for (const Place& x : places) {
-    int pole = -1;  // the parameter that is constant there
-    double value = 0;
-    for (const int d : {0, 1})
-      for (const double end : {0., static_cast<double>(heights_.GetPieces(d).size())}) {
-        Place foot = x;
-        foot[static_cast<size_t>(d)] = end;
-        const auto& piece = heights_.GetPieces(d)[end == 0 ? 0 : heights_.GetPieces(d).size() - 1];
-        if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) &&
-            heights_.GetLength(x, foot) <= 0.5 * pair_->resolution)
-          pole = d, value = end;
-      }
-    std::vector<Place>& part = parts.back();
-    if (pole < 0) {
-      if (part.size() == 1 && parts.size() > 1) {  // it leaves the pole
-        if (isBeside(x, last, lastValue) && &x != &places.back()) continue;
-        const auto [end, near] = Arrive(last, part[0][last], x);
-        part = {end}, add(part, near);
-      }
-      add(part, x);
-      continue;
+VekSectionCurves::Pole VekSectionCurves::FindPole(const Place& x, double near) const {
+  for (const int d : {0, 1})
+    for (const double end : {0., static_cast<double>(heights_.GetPieces(d).size())}) {
+      Place foot = x;
+      foot[static_cast<size_t>(d)] = end;
+      const auto& piece = heights_.GetPieces(d)[end == 0 ? 0 : heights_.GetPieces(d).size() - 1];
+      if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) &&
+          heights_.GetLength(x, foot) <= near * pair_->resolution)
+        return {d, end};
     }
+  return {};
+}
+
+VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places) const {
+  Parts parts;
+  std::vector<Place> part;
+  Pole before;
+  const auto finish = [&](const Pole& behind) {
     // Past a pole that the line misses by less than can be seen, it may sway.
-    constexpr double kBeside = 30;  // in resolutions
-    const bool sways = parts.size() > 1 && !part.empty() && part[0][static_cast<size_t>(pole)] == value &&
-                       std::ranges::all_of(part, [&](const Place& place) {
-                         return heights_.GetLength(place, part[0]) <= kBeside * pair_->resolution;
+    const bool sways = before.parameter >= 0 && before == behind && std::ranges::all_of(part, [&](const Place& x) {
+                         constexpr double kBeside = 30;  // in resolutions
+                         return heights_.GetLength(x, part[0]) <= kBeside * pair_->resolution;
                        });
-    last = static_cast<size_t>(pole), lastValue = value;
-    if (!sways && (part.size() > 1 || (parts.size() == 1 && !part.empty()))) {
-      while (part.size() > 1 && isBeside(part.back(), last, value)) part.pop_back();
-      const auto [end, near] = Arrive(last, value, part.back());
-      add(part, near), add(part, end);
-      parts.push_back({end});
-    } else {
-      if (parts.size() == 1) parts.push_back({});
-      Place end = x;
-      end[last] = value;
-      parts.back() = {end};
+    if (!part.empty() && !sways) {
+      if (behind.parameter >= 0) Arrive(behind, part);
+      std::reverse(part.begin(), part.end());
+      if (before.parameter >= 0) Arrive(before, part);
+      parts.emplace_back(part.rbegin(), part.rend());
     }
-  }
+    part.clear(), before = behind;
+  };
+  for (const Place& x : places)
+    if (const Pole pole = FindPole(x, 0.5); pole.parameter < 0)
+      part.push_back(x);
+    else
+      finish(pole);
+  finish({});
+  if (parts.empty()) parts = {{places[0]}};  // all of it lies in one
   return parts;
 }
 
@@ -270,14 +266,20 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   std::vector<Place> kept = {places[0]};
   size_t last = 0;
   const auto turns = [&](size_t i) {
-    constexpr double kShort = 5, kStraight = 0.98, kFar = 0.1;  // in resolutions; a cosine; pieces: beside a pole
-    if (std::max(std::abs(places[i][0] - kept.back()[0]), std::abs(places[i][1] - kept.back()[1])) > kFar) return true;
+    constexpr double kShort = 5, kStraight = 0.98;  // in resolutions; a cosine
     const VekMathVector before = points[i] - points[last], after = points[i + 1] - points[i];
     return std::min(ways[i] - ways[last], ways[i + 1] - ways[i]) >= kShort * pair_->resolution &&
            before * after < kStraight * before.Norm() * after.Norm();
   };
+  const auto turnsAroundPole = [&](size_t i) {
+    constexpr double kFar = 0.02;  // pieces
+    const auto isFar = [&](const Place& x) {
+      return std::max(std::abs(places[i][0] - x[0]), std::abs(places[i][1] - x[1])) > kFar;
+    };
+    return isFar(kept.back()) && isFar(places.back()) && FindPole(places[i], 3 * kNear).parameter >= 0;
+  };
   for (size_t i = 1; i + 1 < places.size(); ++i)
-    if ((ways[i] - ways[last] >= least && ways.back() - ways[i] >= least) || turns(i))
+    if ((ways[i] - ways[last] >= least && ways.back() - ways[i] >= least) || turns(i) || turnsAroundPole(i))
       kept.push_back(places[i]), last = i;
   if (ways.back() > 0) kept.push_back(places.back());
   return kept;
@@ -301,7 +303,6 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     GetUnknowns(places[i], x);
     constexpr double kStill = 1e-9;
     if (area <= kStill * speed || speed == 0) {  // in a pole, or where control points lie in one place
-      if (std::abs(heights_.Eval(places[i])) > heights_.GetLeast()) return nullptr;  // the section goes around it
       double ends[2][4];
       GetUnknowns(before, ends[0]), GetUnknowns(after, ends[1]);
       for (int k = 0; k < 4; ++k) way[k] = ends[1][k] - ends[0][k];
@@ -527,7 +528,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
       places.insert(places.end() - 1, Lerp(line.places[0], line.places[1], static_cast<double>(i) / kSteps));
   }
   Parts parts;
-  for (const std::vector<Place>& whole : CutAtPoles(places, line.kind == VekSectionBySigns::Border))
+  for (const std::vector<Place>& whole : line.kind == VekSectionBySigns::Border ? Parts{places} : CutAtPoles(places))
     for (std::vector<Place>& part : Clip(whole, line.kind == VekSectionBySigns::Border))
       if (part.size() > 1)
         parts.push_back(std::move(part));

@@ -67,9 +67,14 @@ class VekSectionCurves {
   Stop MakeStop(const Place& at) const;
   std::vector<Stop> DivideAtLimits(const std::vector<Place>& places, bool isStraight) const;
   Parts Clip(const std::vector<Place>& places, bool isStraight) const;  // to the limits of the plane
-  std::array<Place, 2> Arrive(size_t pole, double value, const Place& from) const;
-  // They end with the longitude with which they arrive.
-  Parts CutAtPoles(const std::vector<Place>& places, bool isStraight) const;
+  struct Pole {
+    int parameter = -1;  // that is constant there; -1: none
+    double value = 0;
+    bool operator==(const Pole&) const = default;
+  };
+  Pole FindPole(const Place& x, double near) const;  // in resolutions
+  void Arrive(const Pole& at, std::vector<Place>& part) const;
+  Parts CutAtPoles(const std::vector<Place>& places) const;
   std::vector<Place> Thin(const std::vector<Place>& places) const;
   bool IsAlike(const Place& at) const;
 

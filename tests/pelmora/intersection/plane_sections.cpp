@@ -444,8 +444,8 @@ TEST(PlaneSections, OfDrawnAndTurnedProfilesAreWhole) {
     }
 }
 
-// An imported solid has the sections of the solid that it really is: also where a plane passes a pole on a slant,
-// touches a border or the waist of a ring, and cuts a long pipe nearly along its axis.
+// An imported solid has the sections of the solid that it really is: also where a plane passes a pole on a slant or
+// misses it by a hair, touches a border, a ruling or the waist of a ring, and cuts a long pipe nearly along its axis.
 TEST(PlaneSections, OfImportedSolidsAreThoseOfTheSolids) {
   const double h = std::sqrt(0.5), pi = std::acos(-1.);
   for (const double angle : {0., 1.}) {
@@ -474,6 +474,9 @@ TEST(PlaneSections, OfImportedSolidsAreThoseOfTheSolids) {
         {m.factory->CreateCone(axis, 10, pi / 4, 0, 2 * pi, 0, 10 / h),
          import({{10, 0, 1}, {20, 10, 1}}),
          {{{0, 10, 0}, {0, 1, 0}}, {{0, 0, -10}, {1, 0, -1}}, {{0, 0, -10}, {1, 0, 0}}}},
+        {m.factory->CreateCone(axis, 30, pi / 4, 0, 2 * pi, -30 / h, 0),  // with its tip
+         import({{0, -30, 1}, {30, 0, 1}}),
+         {{{0, 0, 0}, {1, 1, 0}}, {{2e-4, 0, 0}, {1, 0, 0}}, {{0, 0, -30}, {1, 1, -std::sqrt(2)}}}},
         {m.factory->CreateTorus(axis, 20, 0, 2 * pi, 10, 0, 2 * pi),
          import({{30, 0, 1},
                  {30, 10, h},
