@@ -158,6 +158,17 @@ static Section Ask(VekGeoFactory* factory, VekSurface* surface, const Cut& cut) 
 
 // --- What is right
 
+// Where ground is level within the resolution of the plane, its height counts as that of the plane, and most curves
+// have it.
+static double GetLevel(const Section& section, const Cut& cut) {
+  std::vector<double> distances = {0};
+  for (const Curve& curve : section.curves)
+    for (const Place& place : curve.places) distances.push_back(cut.getDistance(place.point));
+  const auto middle = distances.begin() + static_cast<long>(distances.size() / 2);
+  std::nth_element(distances.begin(), middle, distances.end());
+  return *middle;
+}
+
 namespace {
 
 class Judge {
@@ -203,7 +214,7 @@ class Judge {
 
   const VekSurface& surface_;
   const Cut& cut_;
-  const double resolution_, clear_;
+  const double resolution_, clear_, level_;
   const Section& section_;
   std::vector<double> breaks_[2];  // the borders of patches
   std::vector<double> lines_[2];   // the values of the grid; the first and the last one are the limits
@@ -217,7 +228,12 @@ class Judge {
 }  // namespace
 
 Judge::Judge(const VekSurface& surface, const Cut& cut, double resolution, const Section& section)
-    : surface_(surface), cut_(cut), resolution_(resolution), clear_(1.05 * resolution), section_(section) {
+    : surface_(surface),
+      cut_(cut),
+      resolution_(resolution),
+      clear_(1.05 * resolution),
+      level_(GetLevel(section, cut)),
+      section_(section) {
   if (!section.error.empty()) faults_["error"] = {1, section.error};
   if (section.gap > clear_) faults_["apart"] = {1, std::to_string(section.gap)};
   if (!section.error.empty()) return;
@@ -361,9 +377,9 @@ int Judge::CountMeetings(const std::vector<Stop>& stops, size_t first, size_t la
   const double zero = kZero * resolution_;
   int meetings = 0;
   for (size_t i = first; i <= last; ++i) {
-    const double here = stops[i].distance, far = here < 0 ? -1e9 : 1e9;  // beyond a border there is nothing
-    const double before = i > 0 ? stops[i - 1].distance : far,
-                 after = i + 1 < stops.size() ? stops[i + 1].distance : far;
+    const double here = stops[i].distance - level_, far = here < 0 ? -1e9 : 1e9;  // beyond a border there is nothing
+    const double before = i > 0 ? stops[i - 1].distance - level_ : far,
+                 after = i + 1 < stops.size() ? stops[i + 1].distance - level_ : far;
     if (std::fabs(here) <= zero)
       meetings += std::fabs(before) > zero;
     else if (i > first && std::fabs(before) > zero && before * here < 0)
@@ -397,7 +413,7 @@ static bool IsNear(const Curve& curve, const Place& place, double reach) {
 // Where the surface goes on as near to it beyond the end of a curve, that one must come within `reach`.
 bool Judge::IsTold(const Place& place, double reach) const {
   constexpr double kBesidePlane = 0.1;
-  const auto getGap = [&](const Place& at) { return std::fabs(cut_.getDistance(at.point)); };
+  const auto getGap = [&](const Place& at) { return std::fabs(cut_.getDistance(at.point) - level_); };
   for (const Curve& curve : section_.curves) {
     const Place nearest = GetNearest(curve, place);
     // Ground beside the plane is told as a whole, and so is all around it.

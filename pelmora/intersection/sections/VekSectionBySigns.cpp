@@ -16,19 +16,37 @@ static constexpr int kDeepest = 60;        // halvings
 static constexpr double kUneven = 0.4713;  // even shares lie on the lines of symmetric surfaces
 
 // Where ground is level within the resolution of the plane, that is taken for the height of the plane: else lines would
-// lead around ground that counts as being in the plane. Returns what is left of the resolution.
+// lead around what counts as being in the plane. Returns what is left of the resolution.
 static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
-  std::vector<double> levels;  // of even patches
-  for (int i = 0; i < static_cast<int>(heights.GetPieces(0).size()); ++i)
-    for (int j = 0; j < static_cast<int>(heights.GetPieces(1).size()); ++j) {
+  std::vector<double> levels[2];  // of borders, and of sides that the surface leaves as slowly as it can; of patches
+  const int p = heights.GetDegree(0), q = heights.GetDegree(1), row = q + 1;
+  const int n[2] = {static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())};
+  const bool isClosed[2] = {heights.IsClosed(0), heights.IsClosed(1)};
+  for (int i = 0; i < n[0]; ++i)
+    for (int j = 0; j < n[1]; ++j) {
       if (!heights.MayReachPlane(i, j)) continue;
-      const auto [low, high] = heights.GetBounds(i, j);
-      if (high - low <= 2 * heights.GetNoise() && std::max(-low, high) <= resolution)
-        levels.push_back(0.5 * (low + high));
+      const double* const b = heights.Get(i, j);
+      // The first row begins with a coefficient and has so many in steps. As many rows must be near the plane.
+      const auto add = [&](int first, int count, int step, int rows, int across, bool isPatch = false) {
+        double low = HUGE_VAL, high = -HUGE_VAL, most = 0;
+        for (int r = 0; r < rows; ++r)
+          for (int k = 0; k < count; ++k) {
+            const int at = first + k * step + r * across;
+            const double height = b[at] / heights.GetWeight(i, j, static_cast<size_t>(at));
+            most = std::max(most, std::abs(height));
+            if (r == 0) low = std::min(low, height), high = std::max(high, height);
+          }
+        if (high - low <= 2 * heights.GetNoise() && most <= resolution) levels[isPatch].push_back(0.5 * (low + high));
+      };
+      const auto isBorder = [&](int d, int line) { return (line == 0 || line == n[d]) && !isClosed[d]; };
+      add(0, (p + 1) * row, 1, 1, 0, true);
+      add(0, row, 1, isBorder(0, i) ? 1 : p, row), add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row);
+      add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1), add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1);
     }
-  if (levels.empty()) return resolution;
-  std::sort(levels.begin(), levels.end());
-  const double level = levels[levels.size() / 2];
+  std::vector<double>& known = levels[levels[1].empty() ? 0 : 1];
+  if (known.empty()) return resolution;
+  std::sort(known.begin(), known.end());
+  const double level = known[known.size() / 2];
   if (std::abs(level) <= heights.GetNoise()) return resolution;
   heights.Lift(level);
   return resolution - std::abs(level);

@@ -125,19 +125,19 @@ bool VekSectionBySigns::IsOnStretch(const Place& x) const {
   });
 }
 
-// Whether the surface comes within the resolution at a place on its border, but stays on one side around it.
+// Whether the surface comes within the resolution at a place on its border, and leaves it to the same side all around.
 bool VekSectionBySigns::OnlyTouches(const Place& x) const {
-  if (std::abs(Eval(x)) > near_) return false;
-  bool isAbove = false, isBelow = false;
-  constexpr double kFar = 100;  // in resolutions
-  for (double way = 0.3; way > 1e-9; way *= 0.5)
+  const double own = Eval(x);
+  if (std::abs(own) > near_) return false;
+  constexpr double kClear = 4;  // in resolutions: farther off it may turn again
+  double least = std::min(own + heights_.GetDip(), 0.), most = std::max(own - heights_.GetDip(), 0.);
+  for (double way = 1e-9; way < 0.5 && std::max(-least, most) < kClear * resolution_; way *= 2)
     for (int i = -1; i <= 1; ++i)
       for (int j = -1; j <= 1; ++j) {
         const Place y{x[0] + i * way, x[1] + j * way};
         if (!heights_.IsInside(y)) continue;
         const double height = Eval(y);
-        if (std::abs(height) > resolution_ && std::abs(height) < kFar * resolution_)
-          (height > 0 ? isAbove : isBelow) = true;
+        if (std::abs(height) > resolution_) least = std::min(least, height), most = std::max(most, height);
       }
-  return isAbove != isBelow;
+  return (least < 0) != (most > 0);
 }

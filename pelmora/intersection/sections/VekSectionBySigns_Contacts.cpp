@@ -107,9 +107,42 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     };
     return known.HasNear(x, isBeside) || chains.HasNear(x, isBeside);
   };
+  const auto findChain = [&](const Place& x) {  // the nearest place on one
+    Foot nearest;
+    chains.HasNear(x, [&](const auto& line) {
+      if (const Foot foot = FindFoot(heights_, line, x); foot.distance < nearest.distance) nearest = foot;
+      return false;
+    });
+    return nearest;
+  };
+  // Ends a contact where it meets a line along which the surface passes the plane, or a level side: it may have gone on
+  // along that.
+  const auto cut = [&](std::vector<Place>& places, size_t start) {
+    for (size_t i = start; i < places.size(); ++i) {
+      if (std::abs(Eval(places[i])) > heights_.GetHair()) continue;
+      Place end;
+      if (!FindEnd(places[i], end)) {
+        Foot foot = findChain(places[i]);
+        if (foot.distance == HUGE_VAL || !IsNothingBetween(places[i], foot.x)) continue;
+        // From nearby it is known better, as long as the place isn't past it.
+        while (foot.distance > kThin * resolution_ && i + 1 < places.size()) {
+          const Foot next = findChain(places[i + 1]);
+          if (next.distance >= foot.distance ||
+              heights_.GetLength(foot.x, next.x) > std::max(next.distance, kThin * resolution_))
+            break;
+          foot = next, ++i;
+        }
+        if (i + 1 == places.size() && foot.distance <= kThin * resolution_) return;
+        end = foot.x;
+      }
+      places.resize(i + 1), places.back() = end;
+      return;
+    }
+  };
   std::vector<std::pair<double, const Cell*>> wide;  // by width: where valleys are narrow, their floors are known best
   const auto examine = [&](const Cell& cell, bool isLast) {
     const Place &low = cell.low, &high = cell.high;
+    const bool isHidden = low == high;  // the deepest place of a part that cannot be seen
     Place x{0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
     const auto passesThrough = [&](const std::vector<Place>& line) {
       const Place foot = FindFoot(heights_, line, x).x;
@@ -125,7 +158,7 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     const double near = 0.5 * heights_.GetLength(low, high);
     VekValley valley(heights_, resolution_, near_, isOnGround);
     constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
-    const bool isHidden = low == high, hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
+    const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
     if (isHidden && !hasFloor && !isKnown(low)) {  // on a seam it may have none
       known.Add({low}), lines_.push_back({Touch, false, {low}});
       return;
@@ -136,26 +169,11 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     const auto isWithin = [&](double distance) {
       return [&, distance](const std::vector<Place>& line) { return FindFoot(heights_, line, x).distance <= distance; };
     };
-    // Where it meets a line along which the surface passes the plane, it may have gone on along that.
-    for (int end = 0; end < 2; ++end) {
-      std::vector<Place>& places = contact.places;
-      std::reverse(places.begin(), places.end());
-      if (!contact.isLine || contact.isClosed) continue;
-      const auto isOnChain = [&](const Place& place) {
-        return chains.HasNear(
-            place, [&](const auto& line) { return FindFoot(heights_, line, place).distance <= kThin * resolution_; });
-      };
-      size_t left = places.size();
-      while (left > 1 && isOnChain(places[left - 1])) --left;
-      if (left + 1 >= places.size() || left < 2) continue;
-      places.resize(left + 1);
-      Foot nearest;
-      chains.HasNear(places[left - 1], [&](const auto& line) {
-        if (const Foot foot = FindFoot(heights_, line, places[left - 1]); foot.distance < nearest.distance)
-          nearest = foot;
-        return false;
-      });
-      places.back() = nearest.x;
+    for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
+      std::reverse(contact.places.begin(), contact.places.end());
+      const auto start = std::ranges::find(contact.places, x);
+      cut(contact.places, start == contact.places.end() ? contact.places.size() / 2
+                                                        : static_cast<size_t>(start - contact.places.begin()) + 1);
     }
     double length = 0;
     for (size_t i = 1; i < contact.places.size(); ++i)
@@ -174,8 +192,6 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     }
     // Beside level ground such lines are few; on a rippled crest there may be hundreds, and marches tell them better.
     touchesAlongCrest_ |= contact.isLine && !isLevel;
-    if (contact.isLine && !contact.isClosed)
-      for (Place* const end : {&contact.places.front(), &contact.places.back()}) FindEnd(*end, *end);
     known.Add(contact.places);
     x = contact.places[0];
     // Where it has passed the plane there are lines around, unless they were hidden.

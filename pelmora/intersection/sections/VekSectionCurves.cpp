@@ -288,7 +288,7 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
-  constexpr double kLeastSine = 1e-5, kClear = 0.05;
+  constexpr double kLeastSine = 1e-4, kClear = 0.05;
   bool isDoubtful = false;
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   for (size_t i = 0; i < places.size(); ++i) {

@@ -520,8 +520,11 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
     return x;
   };
   const auto isOut = [&](const Place& x) { return !heights_.IsInside(x) || heights_.Eval(x) * own.sign < 0; };
-  for (int i = 0; i < kDirections / 2; ++i)
-    if (isOut(go(i, kThin * resolution_)) && isOut(go(i, -kThin * resolution_))) return true;
+  for (int i = 0; i < kDirections / 2; ++i) {
+    const Place ends[2] = {go(i, kThin * resolution_), go(i, -kThin * resolution_)};
+    const bool isAcross = heights_.IsInside(ends[0]) || heights_.IsInside(ends[1]);  // not beside a corner
+    if (isAcross && isOut(ends[0]) && isOut(ends[1])) return true;
+  }
   const VekMathPoint middle = heights_.EvalPoint(own.deepest);
   double radius = 0;
   for (const int chord : chords) {
