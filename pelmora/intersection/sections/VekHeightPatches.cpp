@@ -184,7 +184,9 @@ VekHeightPatches::Place VekHeightPatches::GetParams(const Place& x) const {
     const size_t k = static_cast<size_t>(d);
     const int i = FindPiece(d, x[k]);
     const Piece& piece = pieces_[d][static_cast<size_t>(i)];
-    uv[k] = x[k] - i >= 1 ? piece.high : std::lerp(piece.low, piece.high, x[k] - i);
+    // A place just below a crease stays there.
+    uv[k] = x[k] - i >= 1 ? piece.high
+                          : std::min(std::lerp(piece.low, piece.high, x[k] - i), std::nextafter(piece.high, piece.low));
   }
   return uv;
 }

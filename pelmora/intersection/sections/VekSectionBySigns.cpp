@@ -53,7 +53,7 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
 }
 
 VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
-                                     double resolution, bool cutsBorders)
+                                     double resolution, bool cutsBorders, std::span<const VekCrease> creases)
     : heights_(surface, limits, plane, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),
@@ -61,16 +61,27 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
       near_(MoveToLevelGround(heights_, resolution)),
       patches_(heights_, resolution) {
   if (end_[0] == 0 || end_[1] == 0) return;
+  for (const VekCrease& crease : creases) {
+    const auto& pieces = heights_.GetPieces(crease.k);
+    for (size_t i = 1; i < pieces.size(); ++i)
+      if (pieces[i].low == crease.value) creases_[crease.k].push_back(static_cast<double>(i));
+  }
   VekSectionLines section(heights_, patches_, resolution, cutsBorders);
   chains_ = std::move(section.GetChains());
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
-  for (const int fixed : {0, 1})
+  for (const int fixed : {0, 1}) {
     for (const int line : {0, static_cast<int>(end_[static_cast<size_t>(fixed)])}) FindTouchesOnBorder(fixed, line);
+    for (const double line : creases_[fixed]) FindTouchesOnBorder(fixed, static_cast<int>(line));
+  }
   FindStillPlaces();
   FindContacts(section.GetDips());
   if (touchesAlongCrest_) return;
   std::vector<std::pair<Place, size_t>> cuts;
-  for (const Place& saddle : saddles_) cuts.emplace_back(saddle, heights_.IsOnBorder(saddle) ? 2 : 3);  // half of one
+  const auto isHalf = [&](const Place& x) {
+    return heights_.IsOnBorder(x) || std::ranges::binary_search(creases_[0], x[0]) ||
+           std::ranges::binary_search(creases_[1], x[1]);
+  };
+  for (const Place& saddle : saddles_) cuts.emplace_back(saddle, isHalf(saddle) ? 2 : 3);
   for (const Line& line : lines_)
     if (line.kind == Contact && !line.isClosed)
       for (const Place& end : {line.places.front(), line.places.back()})
@@ -393,8 +404,7 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
       parts.back().insert(parts.back().end(), parts[0].begin() + 1, parts[0].end());
       parts.erase(parts.begin());
     }
-    const bool isClosed = parts.size() == 1 && chains_[rank].isClosed;
-    chains_[rank] = {std::move(parts[0]), isClosed};
+    chains_[rank] = {std::move(parts[0]), false};  // a loop begins at its only cut, not anywhere
     for (size_t i = 1; i < parts.size(); ++i) chains_.push_back({std::move(parts[i]), false});
   }
 }

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
 #include "VekHeightPatches.h"
 #include "VekLevelPatches.h"
 #include "VekSectionLines.h"
+#include "VekSurfaceFeatures.h"
 
 // The section of a surface with a plane, read from the signs of the distance between them: the lines along which it
 // changes (VekSectionLines), ground that lies in the plane, and contacts, where the surface comes near the plane and
@@ -25,11 +27,13 @@ class VekSectionBySigns {
   };
 
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution,
-                    bool cutsBorders = true);
+                    bool cutsBorders = true, std::span<const VekCrease> creases = {});
   const std::vector<Line>& GetLines() const { return lines_; }
   // Whether the surface touches the plane along a free line, and is level nowhere. Then the other lines are not told.
   bool TouchesAlongCrest() const { return touchesAlongCrest_; }
   const VekHeightPatches& GetHeights() const { return heights_; }
+  // The lines between pieces at which the surface is not smooth.
+  const std::vector<double>& GetCreases(size_t d) const { return creases_[d]; }
 
  private:
   using Chain = VekSectionLines::Chain;
@@ -74,6 +78,7 @@ class VekSectionBySigns {
   const Place end_;    // of both parameters, in pieces
   const double near_;  // so far from the plane the surface may touch it
   const VekLevelPatches patches_;
+  std::vector<double> creases_[2];
   std::vector<std::vector<double>> halves_;
   std::vector<Place> sizes_;  // of the patches, in space
   std::vector<Cell> valleys_;

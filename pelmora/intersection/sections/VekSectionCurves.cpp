@@ -33,7 +33,8 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
       onPlane_(2 * plane),
       onSurface_(2 - 2 * plane),
       surface_(*pair->surface[1 - plane]),
-      heights_(section.GetHeights()) {
+      heights_(section.GetHeights()),
+      creases_{&section.GetCreases(0), &section.GetCreases(1)} {
   const auto& flat = static_cast<const VekPlane&>(*pair->surface[plane]);
   flat.GetPlane(frame_);
   for (const int d : {0, 1}) {
@@ -250,6 +251,36 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
       finish(pole);
   finish({});
   if (parts.empty()) parts = {{places[0]}};  // all of it lies in one
+  return parts;
+}
+
+// What runs along a border or a crease is not cut by those that it crosses.
+VekSectionCurves::Parts VekSectionCurves::CutAtCreases(const std::vector<Place>& places) const {
+  if (places.size() < 2 || (creases_[0]->empty() && creases_[1]->empty())) return {places};
+  Parts parts;
+  std::array<long, 2> last{-1, -1};
+  for (size_t i = 0; i + 1 < places.size(); ++i) {
+    const Place middle = Lerp(places[i], places[i + 1], 0.5);
+    std::array<long, 2> sheet;  // between two creases, or along one
+    Place ends[2] = {places[i], places[i + 1]};
+    const int line = GetLine(places, i);
+    const bool runsAlong =
+        line >= 0 &&
+        (heights_.IsOnBorder(middle) || std::ranges::binary_search(*creases_[line], middle[static_cast<size_t>(line)]));
+    for (const size_t d : {0, 1}) {
+      const std::vector<double>& creases = *creases_[d];
+      const auto [first, next] = std::equal_range(creases.begin(), creases.end(), middle[d]);
+      sheet[d] = (first - creases.begin()) + (next - creases.begin());
+      if (runsAlong && d != static_cast<size_t>(line)) {
+        sheet[d] = -1;
+        continue;
+      }
+      for (Place& end : ends)
+        if (first == next && next != creases.end() && end[d] >= *next) end[d] = std::nextafter(*next, 0);
+    }
+    if (sheet != last) parts.push_back({ends[0]}), last = sheet;
+    parts.back().push_back(ends[1]);
+  }
   return parts;
 }
 
@@ -529,11 +560,12 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   }
   Parts parts;
   for (const std::vector<Place>& whole : line.kind == VekSectionBySigns::Border ? Parts{places} : CutAtPoles(places))
-    for (std::vector<Place>& part : Clip(whole, line.kind == VekSectionBySigns::Border))
-      if (part.size() > 1)
-        parts.push_back(std::move(part));
-      else if (line.kind != VekSectionBySigns::Border)
-        touches.push_back(part[0]);
+    for (const std::vector<Place>& clipped : Clip(whole, line.kind == VekSectionBySigns::Border))
+      for (std::vector<Place>& part : line.kind == VekSectionBySigns::Border ? Parts{clipped} : CutAtCreases(clipped))
+        if (part.size() > 1)
+          parts.push_back(std::move(part));
+        else if (line.kind != VekSectionBySigns::Border)
+          touches.push_back(part[0]);
   // A closed line begins anywhere, and what is left of it only where it was cut.
   if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back()) {
     parts.back().insert(parts.back().end(), parts.front().begin() + 1, parts.front().end());

@@ -75,6 +75,7 @@ class VekSectionCurves {
   Pole FindPole(const Place& x, double near) const;  // in resolutions
   void Arrive(const Pole& at, std::vector<Place>& part) const;
   Parts CutAtPoles(const std::vector<Place>& places) const;
+  Parts CutAtCreases(const std::vector<Place>& places) const;  // what ends there keeps to its side
   std::vector<Place> Thin(const std::vector<Place>& places) const;
   bool IsAlike(const Place& at) const;
 
@@ -82,6 +83,7 @@ class VekSectionCurves {
   const int plane_, onPlane_, onSurface_;  // the surface, and the first unknown on either one
   const VekSurface& surface_;
   const VekHeightPatches& heights_;
+  const std::vector<double>* creases_[2];
   VekMathPlane frame_;
   double shift_[2], factor_[2];
 };

@@ -628,8 +628,10 @@ void VekSectionLines::DivideLevelSides() {
         continue;
       }
       from.isFixed = to.isFixed = true;
-      if (!isOnGround)
+      if (!isOnGround) {
+        from.isOnStretch[fixed] = to.isOnStretch[fixed] = true;
         pieces_.push_back({{fixed, static_cast<double>(line), from.x[a], to.x[a]}, nodes[i - 1], isBorder});
+      }
     }
   }
 }
@@ -638,8 +640,9 @@ void VekSectionLines::JoinChains() {
   for (const Piece& piece : pieces_) {  // in their order
     const Node& start = nodes_[static_cast<size_t>(piece.start)];
     const Stretch& next = piece.stretch;
+    const bool isFree = start.ends.empty() && (piece.isBorder || !start.isOnStretch[1 - next.fixed]);
     if (!stretches_.empty() && stretches_.back().fixed == next.fixed && stretches_.back().line == next.line &&
-        stretches_.back().high == next.low && (start.ends.empty() || (piece.isBorder && !cutsBorders_)))
+        stretches_.back().high == next.low && (isFree || (piece.isBorder && !cutsBorders_)))
       stretches_.back().high = next.high;
     else
       stretches_.push_back(next);

@@ -64,6 +64,7 @@ class VekSectionLines {
     Place x;
     std::vector<std::array<size_t, 2>> ends = {};  // of chains: which one, and 1 for its last place
     bool isFixed = false;                          // on ground or a stretch: lines end there in any case
+    bool isOnStretch[2] = {};                      // of either parameter
   };
   struct Piece {  // of a stretch
     Stretch stretch;

@@ -71,13 +71,18 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   if (!state_->surfaces[plane]->IsATypeOf(VekPlane::kType)) return false;
   if (state_->reaches[0] || state_->reaches[1]) return false;  // curves go on beyond the limits
   const VekSurSurPair& pair = RequirePair();
-  if (std::ranges::any_of(pair.creases, [&](const VekCrease& crease) { return crease.k / 2 == other; })) return false;
+  if (std::ranges::any_of(pair.leaps, [&](const VekCrease& leap) { return leap.k / 2 == other; })) return false;
+  std::vector<VekCrease> creases;
+  for (const VekCrease& crease : pair.creases)
+    if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
   VekMathPlane frame;
   static_cast<const VekPlane*>(state_->surfaces[plane])->GetPlane(frame);
-  // The older rule kept borders whole.
+  // The older rule kept borders whole, and lines along creases.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
-  const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], frame, pair.resolution, cutsBorders);
+  if (!cutsBorders && !creases.empty()) return false;
+  const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], frame, pair.resolution, cutsBorders,
+                                  creases);
   if (!section.GetHeights().IsKnown() || section.TouchesAlongCrest()) return false;
   const VekSectionCurves curves(state_->pair, plane, section);
   // All borders of shared ground must be inside both surfaces.

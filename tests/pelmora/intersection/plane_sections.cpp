@@ -363,6 +363,49 @@ TEST(PlaneSections, OfATwistedSheetEndWhereTheyCross) {
   }
 }
 
+// Roofs over whole metres, with creases at all ridges and valleys. Curves end where they cross one, but run on along
+// it; a ridge in the plane is one curve, and the top of a round one a point.
+TEST(PlaneSections, OfRoofsEndAtTheirCreases) {
+  const TestModel m(1);
+  const auto build = [&](int degree, const std::vector<double>& along, const std::vector<double>& across) {
+    const int n[2] = {static_cast<int>(along.size()), static_cast<int>(across.size())};
+    VekMathGridOfPoints poles(n[0], n[1]);
+    std::vector<double> knots[2];
+    for (int i = 0; i < n[0]; ++i)
+      for (int j = 0; j < n[1]; ++j)
+        poles(i, j) = VekMathPoint(10 * i, 10 * j, along[static_cast<size_t>(i)] * across[static_cast<size_t>(j)]);
+    for (int i = 0; i <= n[0] - degree; ++i) knots[0].push_back(10 * i);
+    for (int j = 0; j < n[1]; ++j) knots[1].push_back(10 * j);
+    return m.factory->CreateNurbsSurface(MakeKnots(degree, knots[0]), MakeKnots(1, knots[1]), 0, poles, nullptr);
+  };
+  VekSurface *const roofs = build(1, {1, 1, 1, 1}, {0, 4, 0, 4, 0}), *const dome = build(2, {0, 4, 0}, {0, 1, 0});
+  const struct {
+    const char* name;
+    VekSurface* surface;
+    VekMathPoint place;
+    VekMathVector normal;
+    int points, curves;
+    double length;
+  } cases[] = {
+      {"through the slopes", roofs, {0, 0, 2}, {0, 0, 1}, 0, 4, 120},
+      {"along the ridges", roofs, {0, 0, 4}, {0, 0, 1}, 0, 2, 60},
+      {"upright across the ridges", roofs, {15, 0, 0}, {1, 0, 0}, 0, 4, 4 * std::hypot(10, 4)},
+      {"on the dome", dome, {0, 0, 2}, {0, 0, 1}, 1, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(c.place, c.normal));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, c.surface, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, c.length, 1e-3);
+  }
+}
+
 // Surfaces turned from a profile, as other systems write them: planes through their axis, their seams and their poles,
 // and beside them. Each curve is told once, whole, and with no point beside it.
 TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
