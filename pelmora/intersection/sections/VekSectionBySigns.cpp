@@ -74,6 +74,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
     for (const double line : creases_[fixed]) FindTouchesOnBorder(fixed, static_cast<int>(line));
   }
   FindStillPlaces();
+  hidesParts_ = !section.GetDips().empty();
   FindContacts(section.GetDips());
   if (touchesAlongCrest_) return;
   std::vector<std::pair<Place, size_t>> cuts;

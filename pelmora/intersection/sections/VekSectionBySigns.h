@@ -31,6 +31,9 @@ class VekSectionBySigns {
   const std::vector<Line>& GetLines() const { return lines_; }
   // Whether the surface touches the plane along a free line, and is level nowhere. Then the other lines are not told.
   bool TouchesAlongCrest() const { return touchesAlongCrest_; }
+  // Whether parts of the surface hardly leave the plane, so that lines around them are not told. Beside a crease such
+  // a part may be slim without being flat.
+  bool HidesParts() const { return hidesParts_; }
   const VekHeightPatches& GetHeights() const { return heights_; }
   // The lines between pieces at which the surface is not smooth.
   const std::vector<double>& GetCreases(size_t d) const { return creases_[d]; }
@@ -86,5 +89,5 @@ class VekSectionBySigns {
   std::vector<Chain> chains_;
   std::vector<Stretch> stretches_;
   std::vector<Line> lines_;
-  bool touchesAlongCrest_ = false;
+  bool touchesAlongCrest_ = false, hidesParts_ = false;
 };

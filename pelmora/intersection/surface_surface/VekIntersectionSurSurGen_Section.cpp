@@ -84,6 +84,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], frame, pair.resolution, cutsBorders,
                                   creases);
   if (!section.GetHeights().IsKnown() || section.TouchesAlongCrest()) return false;
+  if (!creases.empty() && section.HidesParts()) return false;
   const VekSectionCurves curves(state_->pair, plane, section);
   // All borders of shared ground must be inside both surfaces.
   std::vector<VekSectionCurves::Face> faces;
