@@ -295,8 +295,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool StoreFlatFaces(const VekSharedFlat& shared, const VekMathIntervalND& part, VekEndNumbers& numbers);
   // Stores the regions that flat parts of the surfaces share, as the feet of turned parts that stand on one plane.
   void ComputeSharedFlatParts();
-  // Stores the section of a B-spline surface with a plane; false for other surfaces, and where they share ground that
-  // goes on beyond the limits of the plane.
+  // Stores the section of a plane with a surface that is a spline or was made of some; false for other surfaces, and
+  // where they share ground that goes on beyond the limits of the plane.
   bool ComputeSectionBySigns();
   // Stores a curve that is straight in both parameter planes.
   VekSurSurResultCurve* StoreLine(const double* from, const double* to, VekSurSurResultCurveType type);

@@ -5,6 +5,8 @@
 #include <cmath>
 
 #include "VekBisect.h"
+#include "VekHeightProducts.h"
+#include "VekKnotVector.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathPlane.h"
 #include "VekNurbsBiparData.h"
@@ -12,6 +14,7 @@
 #include "VekSurLimits.h"
 
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
+static constexpr double kRounding = 16 * 0x1p-52;
 
 static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
   const VekSurface& basic = *surface.GetBasicSurface();
@@ -22,22 +25,32 @@ static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
 VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
                                    double resolution)
     : surface_(surface),
-      spline_(GetSpline(surface)),
       origin_{plane.GetOrigin()[0], plane.GetOrigin()[1], plane.GetOrigin()[2]},
       normal_{plane.GetNormal()[0], plane.GetNormal()[1], plane.GetNormal()[2]},
       resolution_(resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  if (!spline_) return;
-  MeasurePoles();
-  for (const int d : {0, 1}) MakePieces(d, low[d], high[d]);
+  if (const VekNurbsBiparData* const data = GetSpline(surface)) {
+    isFreeForm_ = true;
+    MeasurePoles(*data);
+    for (const int d : {0, 1}) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
+  } else {
+    TakeProducts(VekHeightProducts(surface, limits, plane));
+  }
   const size_t patches = pieces_[0].size() * pieces_[1].size();
   patches_.resize(patches * GetSize() * (weights_.empty() ? 1 : 2)), isFilled_.resize(patches);
 }
 
-void VekHeightPatches::MeasurePoles() {
-  const VekNurbsBiparData& data = *spline_;
-  rows_ = data.GetCountV();
+void VekHeightPatches::TakeProducts(VekHeightProducts products) {
+  heights_ = std::move(products.heights), weights_ = std::move(products.weights), rows_ = products.rows;
+  if (heights_.empty()) return;
+  if (!weights_.empty()) leastWeight_ = *std::ranges::min_element(weights_);
+  noise_ = kRounding * products.size;
+  for (const int d : {0, 1}) degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);
+}
+
+void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data) {
+  rows_ = data.GetCountV(), degree_[0] = data.u.GetDegree(), degree_[1] = data.v.GetDegree();
   heights_.resize(data.points.size() / 3);
   if (!data.weights.empty()) {
     const auto [least, most] = std::ranges::minmax(data.weights);
@@ -51,7 +64,6 @@ void VekHeightPatches::MeasurePoles() {
       size = std::max({size, std::abs(data.points[3 * k + c] * normal_[c]), std::abs(origin_[c] * normal_[c])});
     }
   for (size_t k = 0; k < weights_.size(); ++k) heights_[k] *= weights_[k];
-  constexpr double kRounding = 16 * 0x1p-52;
   noise_ = kRounding * size;
 }
 
@@ -60,11 +72,9 @@ void VekHeightPatches::Lift(double by) {
   std::fill(isFilled_.begin(), isFilled_.end(), 0);
 }
 
-void VekHeightPatches::MakePieces(int d, double low, double high) {
-  const VekNurbsBiparData& data = *spline_;
-  const VekKnotVector& knots = d == 0 ? data.u : data.v;
-  const int n = knots.GetDegree(), count = d == 0 ? data.GetCountU() : data.GetCountV();
-  degree_[d] = n;
+std::vector<VekHeightPatches::Piece> VekHeightPatches::MakePieces(const VekKnotVector& knots, double low, double high) {
+  const int n = knots.GetDegree(), count = knots.GetNumberOfControlPoints();
+  std::vector<Piece> pieces;
   const std::vector<double> flat = knots.GetFlatKnots();
   const auto t = [&](int i) { return flat[static_cast<size_t>(i)]; };
   for (int k = n; k < count; ++k) {
@@ -84,16 +94,34 @@ void VekHeightPatches::MakePieces(int d, double low, double high) {
         }
         piece.blossom[static_cast<size_t>(b * (n + 1) + c)] = e[static_cast<size_t>(n)];
       }
-    pieces_[d].push_back(std::move(piece));
+    pieces.push_back(std::move(piece));
   }
+  return pieces;
+}
+
+double VekHeightPatches::Piece::GetParam(double share) const {
+  if (share <= 0) return low;
+  if (share >= 1) return high;
+  const double part = turn == 0 ? share : 0.5 + 0.5 * std::atan(turn * (2 * share - 1)) / std::atan(turn);
+  return std::min(std::lerp(low, high, part), std::nextafter(high, low));  // a place just below a crease stays there
+}
+
+double VekHeightPatches::Piece::GetShare(double param) const {
+  const double share = (param - low) / (high - low);
+  return turn == 0 ? share : 0.5 + 0.5 * std::tan(std::atan(turn) * (2 * share - 1)) / turn;
+}
+
+double VekHeightPatches::Piece::GetSpeed(double share) const {
+  if (turn == 0) return high - low;
+  const double tangent = turn * (2 * share - 1);
+  return (high - low) * turn / (std::atan(turn) * (1 + tangent * tangent));
 }
 
 bool VekHeightPatches::MayReachPlane(int i, int j) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  const VekNurbsBiparData& data = *spline_;
   double low = INFINITY, high = -INFINITY;
-  for (int a = 0; a <= data.u.GetDegree(); ++a)
-    for (int b = 0; b <= data.v.GetDegree(); ++b) {
+  for (int a = 0; a <= degree_[0]; ++a)
+    for (int b = 0; b <= degree_[1]; ++b) {
       const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
       const double height = heights_[pole] / (weights_.empty() ? 1 : weights_[pole]);
       low = std::min(low, height), high = std::max(high, height);
@@ -183,10 +211,7 @@ VekHeightPatches::Place VekHeightPatches::GetParams(const Place& x) const {
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
     const int i = FindPiece(d, x[k]);
-    const Piece& piece = pieces_[d][static_cast<size_t>(i)];
-    // A place just below a crease stays there.
-    uv[k] = x[k] - i >= 1 ? piece.high
-                          : std::min(std::lerp(piece.low, piece.high, x[k] - i), std::nextafter(piece.high, piece.low));
+    uv[k] = pieces_[d][static_cast<size_t>(i)].GetParam(x[k] - i);
   }
   return uv;
 }
@@ -198,7 +223,7 @@ VekHeightPatches::Place VekHeightPatches::FindPlace(const Place& params) const {
     const auto piece = std::upper_bound(pieces.begin() + 1, pieces.end(), params[d],
                                         [](double param, const Piece& next) { return param < next.low; }) -
                        1;
-    x[d] = static_cast<double>(piece - pieces.begin()) + (params[d] - piece->low) / (piece->high - piece->low);
+    x[d] = static_cast<double>(piece - pieces.begin()) + piece->GetShare(params[d]);
   }
   return x;
 }
@@ -237,8 +262,9 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
   VekMathVector d[2];
   surface_.EvalFirstDeriv(surface_.CreateParam(uv[0], uv[1]), d[0], d[1]);
   for (const int k : {0, 1}) {
-    const Piece& piece = pieces_[k][static_cast<size_t>(FindPiece(k, x[static_cast<size_t>(k)]))];
-    d[k] = d[k] * (piece.high - piece.low);
+    const double at = x[static_cast<size_t>(k)];
+    const int i = FindPiece(k, at);
+    d[k] = d[k] * pieces_[k][static_cast<size_t>(i)].GetSpeed(at - i);
   }
   const auto isStill = [&] { return !((d[0] ^ d[1]).Norm() > kLeast * std::max(d[0] * d[0], d[1] * d[1])); };
   for (const size_t k : {0, 1}) {  // beside repeated control points the surface moves

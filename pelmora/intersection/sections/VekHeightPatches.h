@@ -6,10 +6,12 @@
 
 #include "VekMathPoint.h"
 
+class VekKnotVector;
 class VekMathPlane;
 class VekNurbsBiparData;
 class VekSurface;
 class VekSurLimits;
+struct VekHeightProducts;
 
 // The signed distance from a plane to a B-spline surface, as a polynomial over each patch.
 //
@@ -25,10 +27,17 @@ class VekHeightPatches {
     double low, high;                  // of the parameter
     int first = 0;                     // control point
     std::vector<double> blossom = {};  // from control points to coefficients over the piece
+    double turn = 0;                   // tangent of a quarter of the angle, where the parameter is one; 0 elsewhere
+
+    double GetParam(double share) const;
+    double GetShare(double param) const;
+    double GetSpeed(double share) const;  // of the parameter
   };
+  static std::vector<Piece> MakePieces(const VekKnotVector& knots, double low, double high);
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution);
-  bool IsKnown() const { return spline_; }  // false for all other surfaces than B-splines
+  bool IsKnown() const { return !heights_.empty(); }  // false for surfaces that are no splines, nor made from any
+  bool IsFreeForm() const { return isFreeForm_; }
   // Measures from a plane that lies higher by so much.
   void Lift(double by);
   int GetDegree(int d) const { return degree_[d]; }
@@ -77,16 +86,16 @@ class VekHeightPatches {
   double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_ / leastWeight_); }
 
  private:
-  void MeasurePoles();
-  void MakePieces(int d, double low, double high);
+  void MeasurePoles(const VekNurbsBiparData& data);
+  void TakeProducts(VekHeightProducts products);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
   double EvalPatch(const Place& x, size_t first) const;  // from a coefficient on
 
   const VekSurface& surface_;
-  const VekNurbsBiparData* const spline_;  // null for other surfaces
   const double origin_[3], normal_[3];
   const double resolution_;
+  bool isFreeForm_ = false;
   double noise_ = 0, leastWeight_ = 1;
   int degree_[2] = {}, rows_ = 0;  // of control points
   std::vector<double> heights_;    // of the control points, times their weights

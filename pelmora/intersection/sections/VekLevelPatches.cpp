@@ -190,6 +190,15 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
 
 // --- Sides
 
+// Whether the surface comes nearer to the plane some way inside: then that is where they meet.
+bool VekLevelPatches::IsLowerBeside(const Place& x, const Place& across) const {
+  constexpr double kThin = 30;  // in resolutions
+  return std::ranges::any_of(std::array{-kThin * resolution_, kThin * resolution_}, [&](double s) {
+    const Place there{x[0] + s * across[0], x[1] + s * across[1]};
+    return heights_.IsInside(there) && std::abs(heights_.Eval(there)) < std::abs(heights_.Eval(x)) - heights_.GetDip();
+  });
+}
+
 // Beside level ground, and at the end of a flat valley, all is near the plane for a long way.
 bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
   const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
@@ -204,10 +213,12 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
     const Place at = go(share), from = go(0), to = go(1);
     Place along, across;
     return heights_.GetSteps(at, {to[0] - from[0], to[1] - from[1]}, along, across) &&
-           std::ranges::all_of(std::array{-kNarrow * length, kNarrow * length}, [&](double s) {
-             const Place there{at[0] + s * across[0], at[1] + s * across[1]};
-             return !heights_.IsInside(there) || std::abs(heights_.Eval(there)) > resolution_;
-           });
+           std::ranges::all_of(std::array{-kNarrow * length, kNarrow * length},
+                               [&](double s) {
+                                 const Place there{at[0] + s * across[0], at[1] + s * across[1]};
+                                 return !heights_.IsInside(there) || std::abs(heights_.Eval(there)) > resolution_;
+                               }) &&
+           !IsLowerBeside(at, across);
   };
   return isNarrow(0.31) || isNarrow(0.69);
 }

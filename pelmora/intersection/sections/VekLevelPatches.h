@@ -51,6 +51,7 @@ class VekLevelPatches {
   double GetSpread(int i, int j) const;                            // of the distance
   std::vector<Place> FindNearPlane(int fixed, double line) const;  // from low to high
   std::optional<Stretch> FindStretch(int fixed, double line, double low, double high) const;
+  bool IsLowerBeside(const Place& x, const Place& across) const;
   bool IsNarrow(const Stretch& stretch) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();

@@ -43,7 +43,7 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
       add(0, row, 1, isBorder(0, i) ? 1 : p, row), add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row);
       add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1), add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1);
     }
-  std::vector<double>& known = levels[levels[1].empty() ? 0 : 1];
+  std::vector<double>& known = levels[levels[1].empty() && heights.IsFreeForm() ? 0 : 1];  // others are no typed ground
   if (known.empty()) return resolution;
   std::sort(known.begin(), known.end());
   const double level = known[known.size() / 2];

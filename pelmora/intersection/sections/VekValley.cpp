@@ -143,20 +143,30 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     VekMathInterruption::Check();
     Place along, across, next;
     if (!heights_.GetSteps(x, way, along, across)) return Border;
-    const auto go = [&](double s) {  // along the floor
+    const auto move = [&](double s) {  // a floor may run along a border, and leave it by rounding
       const Place there = Move(x, along, s);
+      Place inside = there;
+      for (const int d : {0, 1}) {
+        const size_t k = static_cast<size_t>(d);
+        inside[k] = std::clamp(there[k], 0., static_cast<double>(heights_.GetPieces(d).size()));
+        if (std::abs(there[k] - inside[k]) > resolution_ * std::abs(across[k])) return there;
+      }
+      return inside;
+    };
+    const auto go = [&](double s) {  // along the floor
+      const Place there = move(s);
       return heights_.IsInside(there) ? MoveAcross(there, across, 0.25 * s) : there;
     };
     next = go(step);
     const bool leaves = !heights_.IsInside(next);
     if (leaves) {
-      const double last = VekBisect<40>(0, step, [&](double s) { return heights_.IsInside(Move(x, along, s)); }).inside;
+      const double last = VekBisect<40>(0, step, [&](double s) { return heights_.IsInside(move(s)); }).inside;
       next = go(last);
       // The search across may have left the border again.
       if (last < kShort * resolution_) return Border;
     }
     const double way2 = heights_.GetLength(x, next);
-    const Place straight = Move(x, along, way2);
+    const Place straight = move(way2);
     const double aside = heights_.IsInside(straight) ? heights_.GetLength(straight, next) : 0;
     if (aside > kSlant * way2) {
       if (step <= shortest) return Lost;
