@@ -3,21 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "CreateCombination.h"
-#include "SolveFunctionX.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEllipse.h"
-#include "VekMathAttrDoubleValue.h"
-#include "VekMathAttrList.h"
-#include "VekMathAttributeNames.h"
 #include "VekMathConstants.h"
-#include "VekMathFunctionX.h"
 #include "VekMathInterruption.h"
-#include "VekMathInterval.h"
 #include "VekPlane.h"
-#include "VekProfileSection.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
@@ -137,8 +129,7 @@ bool VekClosedSections::FindByKind() {
   if (surface_.IsATypeOf(VekTabulatedCylinder::kType)) {
     const auto& extruded = static_cast<const VekTabulatedCylinder&>(surface_);
     const VekCurve* const profile = extruded.GetProfile();
-    if (!profile->IsATypeOf(VekCircle::kType) && !profile->IsATypeOf(VekEllipse::kType))
-      return FindOnExtrusion(extruded, sheet);
+    if (!profile->IsATypeOf(VekCircle::kType) && !profile->IsATypeOf(VekEllipse::kType)) return false;
     return FindOnRuledSurface(Rulings(*static_cast<const VekConic*>(profile), extruded), sheet);
   }
   const bool isCylinder = surface_.IsATypeOf(VekCylinder::kType);
@@ -240,76 +231,10 @@ bool VekClosedSections::FindThroughApex(const Rulings& line, const Sheet& sheet,
   return true;
 }
 
-// Of any profile without corners: over its parameter, the section is a combination of its coordinates.
-bool VekClosedSections::FindOnExtrusion(const VekTabulatedCylinder& surface, const Sheet& sheet) {
-  VekMathVector direction;
-  surface.GetDirection(direction);
-  const double gain = direction * sheet.normal;
-  map_ = vMap_ = VekSurNaturalMap();
-  constexpr double kLevel = 0.1, kFlattest = 0.01;  // in resolutions; beside the plane
-  if (std::fabs(gain) * (own_[0].high[1] - own_[0].low[1]) < kLevel * tolerance_.Resolution())
-    return FindLevelRulings(surface, sheet);
-  if (std::fabs(gain) < kFlattest || surface.GetContinuityAcrossPatches() < 1 || !surface.GetInnerLines(1).empty())
-    return false;
-  const VekMathVector up = sheet.normal * (-1 / gain);
-  VekProfileSection::Part plane[2];
-  for (int k = 0; k < 2; ++k)
-    plane[k] = {(sheet.along[k] + up * (direction * sheet.along[k])) * sheet.map[k].unit, sheet.map[k].ToParameter(0)};
-  return AddSection(VekProfileSection(*surface.GetProfile(), sheet.origin, {up, 0}, plane[0], plane[1]), sheet,
-                    kFollowed, 0);
-}
-
-// Rulings along the plane lie in it where the profile meets it. Returns false where a whole stretch of the profile lies
-// in the plane, and with it a region of the surface, and where the profile ends in the plane only nearly.
-bool VekClosedSections::FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet) {
-  const VekCurve& profile = *surface.GetProfile();
-  VekMathVector direction;
-  surface.GetDirection(direction);
-  const VekMathFunctionX* coordinates[3];
-  profile.GetEquation(coordinates[0], coordinates[1], coordinates[2]);
-  const VekMathVector& n = sheet.normal;
-  const double factors[3] = {n[0], n[1], n[2]};
-  const double middle = 0.5 * (own_[0].low[1] + own_[0].high[1]), resolution = tolerance_.Resolution();
-  const std::unique_ptr<VekMathFunctionX> height(
-      CreateCombination(3, coordinates, factors, direction * n * middle - (sheet.origin - VekMathPoint()) * n));
-  VekMathSetOfPointsND roots(1);
-  VekMathAttrDoubleValue touching(AttrFunctionXAbsoluteTolerance, resolution);
-  const VekMathAttrList attributes(&touching);
-  if (SolveFunctionX(*height, VekMathInterval(own_[0].low[0], own_[0].high[0]), roots, &attributes) != VekMathOK)
-    return false;
-  const auto getPoint = [&](double t) { return profile.EvalPoint(profile.CreateParam(t)); };
-  std::vector<double> places;
-  for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
-    const double t = roots[i][0];
-    if (!places.empty()) {
-      if (getPoint(t).DistanceTo(getPoint(places.back())) <= resolution) continue;
-      if (std::fabs(height->Eval(0.5 * (places.back() + t))) <= resolution) return false;
-    }
-    places.push_back(t);
-  }
-  for (const double end : {own_[0].low[0], own_[0].high[0]})
-    if (std::fabs(height->Eval(end)) <= resolution &&
-        std::ranges::none_of(places, [&](double t) { return getPoint(t).DistanceTo(getPoint(end)) <= resolution; }))
-      return false;
-  if (places.size() > 1 && surface.IsClosedU() &&
-      getPoint(places.front()).DistanceTo(getPoint(places.back())) <= resolution)
-    places.pop_back();
-  for (const double t : places) {
-    const VekMathPoint foot = getPoint(t);
-    const VekMathPoint ends[2] = {foot + direction * own_[0].low[1], foot + direction * own_[0].high[1]};
-    AddRuling(t, ends, sheet);
-  }
-  return true;
-}
-
 bool VekClosedSections::AddRuling(double angle, const Rulings& line, const Sheet& sheet, bool mustPass) {
   const VekMathPoint ends[2] = {line.Eval(angle, vMap_.ToNatural(own_[0].low[1])),
                                 line.Eval(angle, vMap_.ToNatural(own_[0].high[1]))};
-  return AddRuling(angle, ends, sheet, mustPass);
-}
-
-bool VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet, bool mustPass) {
-  const double u = std::clamp(map_.ToParameter(t), own_[0].low[0], own_[0].high[0]);
+  const double u = std::clamp(map_.ToParameter(angle), own_[0].low[0], own_[0].high[0]);
   const double v[2] = {own_[0].low[1], own_[0].high[1]}, epsilon = tolerance_.Epsg();
   double on[2][2];
   for (int i = 0; i < 2; ++i)
@@ -409,7 +334,7 @@ bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& 
   for (size_t i = 0; i < stretches.size(); ++i) {
     const Stretch& stretch = stretches[i];
     if (!counts[i]) continue;
-    auto track = MakeTrack(section, stretch, sheet, kind);
+    auto track = MakeTrack(section, stretch, sheet);
     if (!track) return false;
     double length = 0;
     for (int i = 1; i < track->GetNumberOfPoints(); ++i) {
@@ -430,7 +355,7 @@ bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& 
 // null where the section runs so steeply against the angle, or so far, that the angle is no good parameter.
 std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(const VekPlaneSection& section,
                                                                               const Stretch& stretch,
-                                                                              const Sheet& sheet, Kind kind) const {
+                                                                              const Sheet& sheet) const {
   struct Sample {
     double angle, values[3], slopes[3];
   };
@@ -440,10 +365,8 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(co
     section.Eval(angle, s.values, s.slopes);
     return s;
   };
-  constexpr int kFirst = 4;
-  constexpr double kBend = 0.05, kSteepest = 100, kSag = 30;  // of the length; against the angle; in resolutions
-  const int most = kind == kFollowed ? 2000 : 200;
-  const double sag = kind == kFollowed ? kSag * tolerance_.Resolution() : tolerance_.ModelSize();
+  constexpr int kFirst = 4, kMost = 200;
+  constexpr double kBend = 0.05, kSteepest = 100;  // of the length; against the angle
   const double units[3] = {1, sheet.map[0].unit, sheet.map[1].unit};
   std::vector<Sample> samples;  // the next one is the last
   for (int i = kFirst; i >= 0; --i)
@@ -452,7 +375,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(co
   while (!samples.empty()) {
     VekMathInterruption::Check();
     const Sample here = samples.back();
-    if (track->GetNumberOfPoints() + static_cast<int>(samples.size()) > most) return nullptr;
+    if (track->GetNumberOfPoints() + static_cast<int>(samples.size()) > kMost) return nullptr;
     if (samples.size() > 1) {
       const Sample next = samples[samples.size() - 2], middle = sample(0.5 * (here.angle + next.angle));
       double chord = 0, away = 0;
@@ -460,14 +383,13 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(co
         chord += std::pow((next.values[k] - here.values[k]) / units[k], 2);
         away += std::pow((middle.values[k] - 0.5 * (here.values[k] + next.values[k])) / units[k], 2);
       }
-      if (away > kBend * kBend * chord || away > sag * sag) {
+      if (away > kBend * kBend * chord) {
         samples.back() = middle, samples.push_back(here);
         continue;
       }
     }
     samples.pop_back();
-    if (kind != kFollowed &&
-        !(std::hypot(here.slopes[1] / units[1], here.slopes[2] / units[2]) < kSteepest * std::fabs(map_.unit)))
+    if (!(std::hypot(here.slopes[1] / units[1], here.slopes[2] / units[2]) < kSteepest * std::fabs(map_.unit)))
       return nullptr;
     const Place place = MakePlace(map_.ToParameter(here.angle), here.values[0], here.values[1], here.values[2]);
     Place vector = MakePlace(map_.unit, here.slopes[0], here.slopes[1], here.slopes[2]);

@@ -11,11 +11,10 @@
 #include "VekSurface.h"
 
 class VekPlane;
-class VekTabulatedCylinder;
 class VekTolerance;
 
 // The intersection of a plane and a surface of straight lines, in closed form: sections of cones, cylinders and of
-// extruded curves, and the rulings that lie in the plane.
+// extruded circles and ellipses, and the rulings that lie in the plane.
 class VekClosedSections {
  public:
   using Place = std::array<double, 4>;  // in the order of the caller's surfaces
@@ -53,17 +52,14 @@ class VekClosedSections {
                                        const VekPlaneSection::Stretch& turn);
   bool FindThroughApex(const Rulings& line, const Sheet& sheet, const VekAngularSection::Wave& gain,
                        const VekPlaneSection::Stretch& turn);
-  bool FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet);
   // Return false for a ruling that does not pass through the starts, where it must.
   bool AddRuling(double angle, const Rulings& line, const Sheet& sheet, bool mustPass = true);
-  bool AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet, bool mustPass = true);  // at the limits of v
-  bool FindOnExtrusion(const VekTabulatedCylinder& surface, const Sheet& sheet);
-  enum Kind { kConic, kCircle, kFollowed };
+  enum Kind { kConic, kCircle };
   // `same`: how far apart in its parameter places beside the ends of the surface still are the same.
   bool AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind, double same);
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> MakeTrack(const VekPlaneSection& section,
                                                              const VekPlaneSection::Stretch& stretch,
-                                                             const Sheet& sheet, Kind kind) const;
+                                                             const Sheet& sheet) const;
   Place MakePlace(double u, double v, double x, double y) const;
 
   const VekSurface& surface_;
