@@ -6,6 +6,7 @@
 
 #include "VekFindPeak.h"
 #include "VekHoldsBetween.h"
+#include "VekMathBernsteinKernel.h"
 #include "VekSectionBySigns.h"
 
 bool VekSectionBySigns::IsOnGround(const Place& x) const {
@@ -74,6 +75,10 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
     const int beside = line == 0 ? 0 : line - 1;
     if (!patches_.IsNear(fixed == 0 ? beside : i, fixed == 0 ? i : beside) || patches_.IsLevel(fixed, line, i))
       continue;
+    double row[VekBernstein::kMaxDegree + 1];
+    heights_.EvalLine(fixed, line, i, row);
+    const auto [least, most] = std::minmax_element(row, row + heights_.GetDegree(1 - fixed) + 1);
+    if (*least > near_ || *most < -near_) continue;
     double last = 0, here = getHeight(i == 0 ? 0 : i - 1. / kSteps);
     for (int k = 0; k < kSteps; ++k) {
       last = here, here = getHeight(i + static_cast<double>(k) / kSteps);
