@@ -109,7 +109,7 @@ void VekLevelPatches::FindGround() {
   for (int i = 0; i < n_[0]; ++i)
     for (int j = 0; j < n_[1]; ++j)
       if (IsNear(i, j) && KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j)))
-        isGround_[GetRank(i, j)] = 1, hasGround_ = true;
+        isGround_[GetRank(i, j)] = 1;
 }
 
 // --- Borders that are not quite level

@@ -24,7 +24,6 @@ class VekLevelPatches {
 
   bool IsNear(int i, int j) const { return IsInside(i, j) && ranks_[GetRank(i, j)] >= 0; }
   bool IsGround(int i, int j) const { return IsInside(i, j) && isGround_[GetRank(i, j)] != 0; }
-  bool HasGround() const { return hasGround_; }
   const double* Get(int i, int j) const { return &patches_[static_cast<size_t>(ranks_[GetRank(i, j)]) * size_]; }
   // The coefficients along a side of a patch, or along one of the rows behind it.
   const double* GetRow(int i, int j, int fixed, bool isHigh, int row, int& step) const {
@@ -65,6 +64,5 @@ class VekLevelPatches {
   std::vector<int> ranks_;  // in patches_; -1 far from the plane
   std::vector<char> isGround_;
   std::vector<double> patches_;
-  bool hasGround_ = false;
   std::vector<Stretch> borders_;
 };

@@ -76,7 +76,6 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   FindStillPlaces();
   hidesParts_ = !section.GetDips().empty();
   FindContacts(section.GetDips());
-  if (touchesAlongCrest_) return;
   std::vector<std::pair<Place, size_t>> cuts;
   const auto isHalf = [&](const Place& x) {
     return heights_.IsOnBorder(x) || std::ranges::binary_search(creases_[0], x[0]) ||
@@ -244,6 +243,7 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   constexpr double kTiny = 0.5;  // in resolutions
   const bool isTiny[2] = {lengths[0] < kTiny * resolution_, lengths[1] < kTiny * resolution_};
   const bool isLeast = (isTiny[0] && isTiny[1]) || most <= heights_.GetHair() || depth == kDeepest;
+  const auto bends = [&](int d) { return shape.bend[d][0] > 0 || shape.bend[d][1] < 0; };  // to one side all over
   if (away < 0 && isOneSided) {
     const double side = shape.high > -shape.low ? 1 : -1;
     // How much it bends away from the plane.
@@ -255,7 +255,8 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
     const double mixed = shape.GetMostBend(2);
     const bool isCup = leastBend(0) > 0 && leastBend(1) > 0 && leastBend(0) * leastBend(1) > mixed * mixed;
     if (isClose || isCup || isLeast) return valleys_.push_back(cell);
-  } else if (away < 0 && isLeast && !IsPassing(cell)) {  // only its coefficients lie on both sides
+  } else if (away < 0 && (isLeast || (isClose && (bends(0) || bends(1)))) &&
+             !IsPassing(cell)) {  // only its coefficients lie on both sides
     return valleys_.push_back(cell);
   } else if (away < 0) {
     if (isClose)

@@ -29,8 +29,6 @@ class VekSectionBySigns {
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution,
                     bool cutsBorders = true, std::span<const VekCrease> creases = {});
   const std::vector<Line>& GetLines() const { return lines_; }
-  // Whether the surface touches the plane along a free line, and is level nowhere. Then the other lines are not told.
-  bool TouchesAlongCrest() const { return touchesAlongCrest_; }
   // Whether parts of the surface hardly leave the plane, so that lines around them are not told. Beside a crease such
   // a part may be slim without being flat.
   bool HidesParts() const { return hidesParts_; }
@@ -73,7 +71,7 @@ class VekSectionBySigns {
     return std::max(heights_.GetLength({0, 0.5 * end_[1]}, {end_[0], 0.5 * end_[1]}),
                     heights_.GetLength({0.5 * end_[0], 0}, {0.5 * end_[0], end_[1]}));
   }
-  bool IsNothingBetween(const Place& x, const Place& other) const;
+  bool IsNothingBetween(const Place& x, const Place& other, double level = 0) const;
   bool FindEnd(const Place& x, Place& end) const;
 
   VekHeightPatches heights_;
@@ -89,5 +87,5 @@ class VekSectionBySigns {
   std::vector<Chain> chains_;
   std::vector<Stretch> stretches_;
   std::vector<Line> lines_;
-  bool touchesAlongCrest_ = false, hidesParts_ = false;
+  bool hidesParts_ = false;
 };

@@ -23,15 +23,20 @@ struct Foot {
   Place x{};
 };
 
+struct KnownLine {
+  std::vector<Place> places;
+  std::vector<VekMathPoint> points;  // there
+};
+
 // The nearest place on a line, in space.
-Foot FindFoot(const VekHeightPatches& heights, const std::vector<Place>& line, const Place& x) {
+Foot FindFoot(const VekHeightPatches& heights, const KnownLine& known, const Place& x) {
+  const std::vector<Place>& line = known.places;
   const VekMathPoint p = heights.EvalPoint(x);
   Foot foot;
-  VekMathPoint a = heights.EvalPoint(line[0]);
-  if (line.size() == 1) return {0, 0, p.DistanceTo(a), line[0]};
+  if (line.size() == 1) return {0, 0, p.DistanceTo(known.points[0]), line[0]};
   for (size_t i = 0; i + 1 < line.size(); ++i) {
-    const VekMathPoint b = heights.EvalPoint(line[i + 1]);
-    const VekMathVector way = b - a;
+    const VekMathPoint& a = known.points[i];
+    const VekMathVector way = known.points[i + 1] - a;
     const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0,
                  distance = p.DistanceTo(a + share * way);
     if (distance < foot.distance)
@@ -39,27 +44,42 @@ Foot FindFoot(const VekHeightPatches& heights, const std::vector<Place>& line, c
               share,
               distance,
               {std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)}};
-    a = b;
   }
-  // The line bends between its places.
+  // The line bends between its places, unless it is a long way between them. Its speed may change there.
   const Place &p1 = line[foot.chord], &p2 = line[foot.chord + 1], &p0 = line[foot.chord > 0 ? foot.chord - 1 : 0],
               &p3 = line[std::min(foot.chord + 2, line.size() - 1)];
-  const double s = foot.share;
-  for (const size_t d : {0, 1}) {
-    const double in = foot.chord > 0 ? 0.5 * (p2[d] - p0[d]) : p2[d] - p1[d],
-                 out = foot.chord + 2 < line.size() ? 0.5 * (p3[d] - p1[d]) : p2[d] - p1[d];
-    foot.x[d] = std::lerp(p1[d], p2[d], s) + s * (1 - s) * ((1 - s) * (in - p2[d] + p1[d]) - s * (out - p2[d] + p1[d]));
+  const VekMathVector way = known.points[foot.chord + 1] - known.points[foot.chord];
+  const double square = way * way, share = foot.share;
+  double nearest = HUGE_VAL;
+  for (const double bend : {0., 1.}) {
+    double s = share, away = 0;
+    Place there;
+    constexpr int kSteps = 3;
+    for (int step = 0; step <= kSteps; ++step) {
+      for (const size_t d : {0, 1}) {
+        const double in = foot.chord > 0 ? 0.5 * (p2[d] - p0[d]) : p2[d] - p1[d],
+                     out = foot.chord + 2 < line.size() ? 0.5 * (p3[d] - p1[d]) : p2[d] - p1[d];
+        there[d] = std::lerp(p1[d], p2[d], s) +
+                   bend * s * (1 - s) * ((1 - s) * (in - p2[d] + p1[d]) - s * (out - p2[d] + p1[d]));
+      }
+      const VekMathVector left = p - heights.EvalPoint(there);
+      away = left.Norm();
+      if (step < kSteps && square > 0) s = std::clamp(s + left * way / square, 0., 1.);
+    }
+    if (away < nearest) nearest = away, foot.x = there, foot.share = s;
   }
-  foot.distance = std::min(foot.distance, p.DistanceTo(heights.EvalPoint(foot.x)));
+  foot.distance = std::min(foot.distance, nearest);
   return foot;
 }
 
 // Lines that are found by the patches through which they pass.
 class LinesByPatch {
  public:
+  explicit LinesByPatch(const VekHeightPatches& heights) : heights_(heights) {}
   void Add(const std::vector<Place>& line) {
     const size_t rank = lines_.size();
-    lines_.push_back(line);
+    lines_.push_back({line, {}});
+    for (const Place& x : line) lines_.back().points.push_back(heights_.EvalPoint(x));
     const auto add = [&](const Place& x) {
       std::vector<size_t>& here = ranks_[{static_cast<int>(x[0]), static_cast<int>(x[1])}];
       if (here.empty() || here.back() != rank) here.push_back(rank);
@@ -89,7 +109,8 @@ class LinesByPatch {
   }
 
  private:
-  std::vector<std::vector<Place>> lines_;
+  const VekHeightPatches& heights_;
+  std::vector<KnownLine> lines_;
   std::map<std::array<int, 2>, std::vector<size_t>> ranks_;
 };
 
@@ -97,15 +118,30 @@ class LinesByPatch {
 
 void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
   const std::function<bool(const Place&)> isOnGround = [&](const Place& x) { return IsOnGround(x); };
-  const bool isLevel = !stretches_.empty() || patches_.HasGround();
-  LinesByPatch known, chains;
+  LinesByPatch known(heights_), chains(heights_);
   for (const Chain& chain : chains_) chains.Add(chain.places);
-  const auto isKnown = [&](const Place& x) {
-    const auto isBeside = [&](const auto& line) {
+  // Whether a place on a floor belongs to a known contact, or lies farther on. All of it may keep off the plane.
+  const auto isOnContact = [&](const Place& x) {
+    return known.HasNear(x, [&](const auto& line) {
+      const Foot foot = FindFoot(heights_, line, x);
+      if (foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x, Eval(foot.x))) return true;
+      const size_t count = line.places.size();
+      const bool isStart = foot.chord == 0 && foot.share == 0;
+      if (count == 1 || (!isStart && (foot.chord + 2 < count || foot.share < 1))) return false;
+      constexpr double kAhead = 0.9;  // a cosine
+      const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
+      const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
+      return way * on >= kAhead * way.Norm() * on.Norm() &&
+             std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, [&](double s) {
+               return std::abs(Eval({std::lerp(x[0], foot.x[0], s), std::lerp(x[1], foot.x[1], s)})) <= near_;
+             });
+    });
+  };
+  const auto isOnChain = [&](const Place& x) {
+    return chains.HasNear(x, [&](const auto& line) {
       const Foot foot = FindFoot(heights_, line, x);
       return foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x);
-    };
-    return known.HasNear(x, isBeside) || chains.HasNear(x, isBeside);
+    });
   };
   const auto findChain = [&](const Place& x) {  // the nearest place on one
     Foot nearest;
@@ -128,7 +164,7 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
         while (foot.distance > kThin * resolution_ && i + 1 < places.size()) {
           const Foot next = findChain(places[i + 1]);
           if (next.distance >= foot.distance ||
-              heights_.GetLength(foot.x, next.x) > std::max(next.distance, kThin * resolution_))
+              heights_.GetLength(foot.x, next.x) > std::max(0.25 * next.distance, kThin * resolution_))
             break;
           foot = next, ++i;
         }
@@ -144,7 +180,7 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     const Place &low = cell.low, &high = cell.high;
     const bool isHidden = low == high;  // the deepest place of a part that cannot be seen
     Place x{0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
-    const auto passesThrough = [&](const std::vector<Place>& line) {
+    const auto passesThrough = [&](const KnownLine& line) {
       const Place foot = FindFoot(heights_, line, x).x;
       return low[0] <= foot[0] && foot[0] <= high[0] && low[1] <= foot[1] && foot[1] <= high[1];
     };
@@ -159,15 +195,15 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     VekValley valley(heights_, resolution_, near_, isOnGround);
     constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
     const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
-    if (isHidden && !hasFloor && !isKnown(low)) {  // on a seam it may have none
+    if (isHidden && !hasFloor && !isOnContact(low) && !isOnChain(low)) {  // on a seam it may have none
       known.Add({low}), lines_.push_back({Touch, false, {low}});
       return;
     }
-    if (!hasFloor || isKnown(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
+    if (!hasFloor || isOnContact(x) || isOnChain(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
     if (!isLast && valley.GetWidth() > near) return void(wide.emplace_back(valley.GetWidth(), &cell));
     VekValley::Contact contact = valley.Follow(x);
     const auto isWithin = [&](double distance) {
-      return [&, distance](const std::vector<Place>& line) { return FindFoot(heights_, line, x).distance <= distance; };
+      return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
     };
     for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
       std::reverse(contact.places.begin(), contact.places.end());
@@ -190,8 +226,6 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
       if (chains.HasNear(x, isBeside) || known.HasNear(x, isBeside) || GetWayToGround(x) <= 2 * valley.GetWidth())
         return known.Add(contact.places);
     }
-    // Beside level ground such lines are few; on a rippled crest there may be hundreds, and marches tell them better.
-    touchesAlongCrest_ |= contact.isLine && !isLevel;
     known.Add(contact.places);
     x = contact.places[0];
     // Where it has passed the plane there are lines around, unless they were hidden.
@@ -203,11 +237,9 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
   std::vector<Cell> hidden;  // first, as the others don't count where the surface has passed the plane
   for (const Place& dip : dips) hidden.push_back({dip, dip});
   valleys_.insert(valleys_.begin(), hidden.begin(), hidden.end());
-  for (const Cell& cell : valleys_)
-    if (!touchesAlongCrest_) examine(cell, false);
+  for (const Cell& cell : valleys_) examine(cell, false);
   std::sort(wide.begin(), wide.end());
-  for (const auto& [width, cell] : wide)
-    if (!touchesAlongCrest_) examine(*cell, true);
+  for (const auto& [width, cell] : wide) examine(*cell, true);
 }
 
 // How far ground in the plane is, or a border that lies there; endless beyond the next patches.
@@ -242,9 +274,9 @@ double VekSectionBySigns::GetWayToGround(const Place& x, Place* foot, Place* cor
   return way;
 }
 
-// Whether all around two places is level, as far as they are apart. Along a line that leads from one to the other the
-// distance is 0, too.
-bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other) const {
+// Whether all around two places is level, as far as they are apart. Along a line that leads from one to the
+// other the distance is 0, too.
+bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other, double level) const {
   const double length = heights_.GetLength(x, other);
   if (length <= kThin * resolution_) return true;
   Place along, across;
@@ -253,7 +285,7 @@ bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other) con
     for (const double t : {0.07, 0.31, 0.53}) {
       Place there;  // on a slim surface at its border
       for (const size_t d : {0, 1}) there[d] = std::clamp(x[d] + length * (t * along[d] + s * across[d]), 0., end_[d]);
-      if (std::abs(Eval(there)) > heights_.GetHair()) return false;
+      if (std::abs(Eval(there) - level) > heights_.GetHair()) return false;
     }
   return true;
 }
@@ -274,7 +306,7 @@ bool VekSectionBySigns::FindEnd(const Place& x, Place& end) const {
 // Leaves out single places beside other lines, beside ground and beside each other.
 void VekSectionBySigns::CleanTouches() {
   std::vector<Line> touches;
-  LinesByPatch lines;
+  LinesByPatch lines(heights_);
   VekPlacesInSpace ends;  // a pole is the end of lines with any longitude
   std::vector<VekMathPoint> known;
   const auto addEnd = [&](const Place& x) { known.push_back(heights_.EvalPoint(x)), ends.Add(known.back()); };

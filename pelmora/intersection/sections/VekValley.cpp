@@ -176,6 +176,13 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     const auto holds = [&](const Place& place) {
       return std::abs(GetHeight(place)) <= near_ && !isOnGround_(place) && !DipsUnder(place, along);
     };
+    // The floor may turn on the way.
+    const Place between{0.5 * (x[0] + next[0]), 0.5 * (x[1] + next[1])};
+    const bool isOff = GetHeight(between) > std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair();
+    if (step > reach_ && (isOff || !holds(next))) {
+      step = std::max(0.5 * step, reach_);
+      continue;
+    }
     if (!holds(next)) {
       const double last = VekBisect<30>(0, way2, [&](double s) { return holds(go(s)); }).inside;
       const Place end = go(last), beyond = go(std::min(last + resolution_, way2));
@@ -245,7 +252,7 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   const auto isLow = [&](const Place& place, double level) { return GetHeight(place) <= level; };
   std::vector<double> sorted = rises;
   std::nth_element(sorted.begin(), sorted.begin() + static_cast<long>(sorted.size() / 2), sorted.end());
-  const double level = sorted[sorted.size() / 2] + heights_.GetDip();
+  const double level = sorted[sorted.size() / 2] + heights_.GetLeast();
   const auto cut = [&] {  // the last place
     while (places.size() > 2 && !isLow(places[places.size() - 2], level)) places.pop_back();
     const Place &inside = places[places.size() - 2], &outside = places.back();

@@ -83,7 +83,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   if (!cutsBorders && !creases.empty()) return false;
   const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], frame, pair.resolution, cutsBorders,
                                   creases);
-  if (!section.GetHeights().IsKnown() || section.TouchesAlongCrest()) return false;
+  if (!section.GetHeights().IsKnown()) return false;
   if (!creases.empty() && section.HidesParts()) return false;
   const VekSectionCurves curves(state_->pair, plane, section);
   // All borders of shared ground must be inside both surfaces.

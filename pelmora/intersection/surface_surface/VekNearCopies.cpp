@@ -334,7 +334,6 @@ std::optional<VekNearCopies::Curves> VekNearCopies::FindCrossings() const {
   const VekSectionBySigns section(*graph, graph->GetLimits(),
                                   VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
                                   kClose * pair_->resolution);
-  if (section.TouchesAlongCrest()) return std::nullopt;
   std::vector<std::vector<Place>> lines;
   for (const VekSectionBySigns::Line& line : section.GetLines()) {
     if (line.kind == VekSectionBySigns::RegionBorder) return std::nullopt;
