@@ -253,8 +253,6 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side, VekSurSurResultCurveType type);
   struct Marches;
   void PrepareStart(size_t i, Marches& marches);
-  void MarchBehindLeaps(Marches& marches);
-  bool CrossesFlatly(const double* uvrs);
   bool SeeFlatCrossing(const double* uvrs);
   void MarchFlatCrossing(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);
   void MarchCrossingBeside(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);

@@ -235,11 +235,6 @@ std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfNormal(double distance) 
   });
 }
 
-std::vector<VekCrease> VekSurfaceFeatures::FindStillLines() const {
-  if (surface_.GetContinuityAcrossPatches() > 0) return {};
-  return Find(1, [&](const Sides& sides, double) { return !sides.HasGap(resolution_) && sides.GetSpeed() == 0; });
-}
-
 std::vector<VekCrease> VekSurfaceFeatures::FindGaps(double length) const {
   return Find(0, [&](const Sides& sides, double) { return sides.HasGap(length); });
 }

@@ -52,8 +52,6 @@ class VekSurfaceFeatures {
   std::vector<VekCrease> FindCreasesOfCurvature(double reach = 0) const;
   // At which points on the normals, at a distance from the surface, lie more than the resolution apart on both sides.
   std::vector<VekCrease> FindCreasesOfNormal(double distance) const;
-  // At which the surface stands still, as in corners that are made by equal control points. A march passes over them.
-  std::vector<VekCrease> FindStillLines() const;
   // At which the surface itself is torn by more than the resolution, as offsets are at creases.
   std::vector<VekCrease> FindGaps() const { return FindGaps(resolution_); }
   std::vector<VekCrease> FindGaps(double length) const;  // by more than a length

@@ -28,10 +28,6 @@ class VekClosedChainFinder {
   // surface. These share their curves. To be asked before Next, which leaves out the curves of those that were taken.
   bool NextAround(std::vector<VekChainLink>& chain);
   void Take(const std::vector<VekChainLink>& chain);
-  // Whether more than two curves meet at an end of a link, so that the chain might go on otherwise.
-  bool HasChoice(const VekChainLink& link) const {
-    return std::ranges::any_of(ends_[link.curve], [&](size_t end) { return leaving_[end].size() > 2; });
-  }
   bool HaveSameEnds(size_t a, size_t b) const { return ends_[a] == ends_[b]; }
 
  private:

@@ -60,22 +60,6 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> CutEnds(const VekSurSurPair& pa
   return last - first < 2 || last - first == n - 1 ? nullptr : CopyPart(track, first, last);
 }
 
-// Moves the end of a track that is a little off the surfaces to the border that it should meet, along the track.
-void MoveToBorder(const VekSurSurPair& pair, VekMathSetOfPointsNDWithVectors& track, int end, int next) {
-  double x[4], before[4], along[4];
-  track.GetPoint(end, x), track.GetPointWithVector(next, before, along);
-  for (int k = 0; k < 4; ++k) {
-    const double near = pair.tolerance.Epsg() / pair.speed[k];
-    if ((x[k] > pair.domain.GetMin(k) + near && x[k] < pair.domain.GetMax(k) - near) || along[k] == 0) continue;
-    double y[4], normal[4] = {};
-    normal[k] = 1;
-    for (int i = 0; i < 4; ++i) y[i] = before[i] + (x[k] - before[k]) / along[k] * along[i];
-    if (pair.system->SolveOnHyperPlane(pair.domain, normal, -x[k], y) != VekMathOK) continue;
-    for (int i = 0; i < 4; ++i) track.SetCoordAtPoint(end, i, y[i]);
-    return;
-  }
-}
-
 // The direction in which the curve leaves the end `x` of a track, as three places lead to it that lie `step` and more
 // from it along the way `way`. False where it can't be told from another branch.
 bool LeadToEnd(const VekSurSurPair& pair, const double* x, const double* way, double step, bool isStart,
@@ -95,76 +79,6 @@ bool LeadToEnd(const VekSurSurPair& pair, const double* x, const double* way, do
     for (int k = 0; k < 4; ++k) vector[k] += share * tangents[k];
   }
   return true;
-}
-
-// Whether the surfaces don't tell the direction of a curve that ends there: they touch, or one of them hardly moves
-// beside its border, where three control points are one.
-bool IsUnsure(const VekSurSurPair& pair, const double* x) {
-  if (pair.system->IsInSingularNeighbourhood(x)) return true;
-  constexpr double kNothing = 1e-9;  // of the other tangent
-  for (const int side : {0, 1}) {
-    const VekSurParam place = pair.surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
-    VekMathVector first[2], second[2], mixed;
-    pair.surface[side]->EvalFirstDeriv(place, first[0], first[1]);
-    const int k = first[0].SquareNorm() < first[1].SquareNorm() ? 0 : 1;
-    const double nothing = kNothing * first[1 - k].Norm();
-    if (first[k].Norm() > nothing) continue;
-    pair.surface[side]->EvalSecondDeriv(place, second[0], mixed, second[1]);
-    if (second[k].Norm() * pair.domain.GetInterval(2 * side + k).Length() <= nothing) return true;
-  }
-  return false;
-}
-
-// Beside a place where two branches cross, a march may end with the direction of the other branch, or a little off the
-// surfaces. Gives the end what three places of the curve beside it lead to; null when no end needs it.
-std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSurPair& pair,
-                                                                 const VekMathSetOfPointsNDWithVectors& track) {
-  constexpr double kNearest = 30, kLongest = 0.1;  // in resolutions; of the way to a point of the track
-  auto led = std::make_unique<VekMathSetOfPointsNDWithVectors>(track);
-  const int n = track.GetNumberOfPoints();
-  bool isLed = false;
-  for (const int end : {0, n - 1}) {
-    const int inwards = end == 0 ? 1 : -1;
-    if (!IsUnsure(pair, track[end])) continue;
-    if (pair.ComputeGap(track[end]) > kArcTolerance * pair.resolution) MoveToBorder(pair, *led, end, end + inwards);
-    const double* const x = (*led)[end];
-    double way[4], vector[4];
-    bool isFound = false, isFarthest = false;
-    // Where the surfaces part slowly, as at a faint saddle, the branches are told apart only farther away.
-    for (double reach = kNearest * pair.resolution; !isFound && !isFarthest; reach *= 10) {
-      double length = 0;
-      for (int i = 1; i < n && length * kLongest < reach; ++i) {
-        for (int k = 0; k < 4; ++k) way[k] = track[end + i * inwards][k] - x[k];
-        length = pair.ComputeLength(way);
-      }
-      isFound = LeadToEnd(pair, x, way, std::min(kLongest, reach / length), end == 0, vector);
-      isFarthest = !(length * kLongest > reach);
-    }
-    if (!isFound) continue;
-    isLed = true;
-    led->ReplaceVector(end, vector);
-    end == 0 ? led->SetFirstTangent(vector) : led->SetLastTangent(vector);
-  }
-  return isLed ? std::move(led) : nullptr;
-}
-
-// Where a surface has no normal, a contact has no direction. Gives an end there that of the next place, if the march
-// came so near that they are one point, as it does in a corner that is made by equal control points. Null when no end
-// needs it.
-std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToStillEnds(const VekSurSurPair& pair,
-                                                                 const VekMathSetOfPointsNDWithVectors& track,
-                                                                 VekMathImplicitSystem& contact) {
-  std::unique_ptr<VekMathSetOfPointsNDWithVectors> led;
-  const int n = track.GetNumberOfPoints();
-  for (const int end : {0, n - 1}) {
-    const int next = end == 0 ? 1 : n - 2;
-    if (n < 3 || !contact.IsSingularPoint(track[end]) || !pair.IsSamePlace(track[end], track[next])) continue;
-    if (!led) led = std::make_unique<VekMathSetOfPointsNDWithVectors>(track);
-    double vector[4];
-    track.GetVector(next, vector), led->ReplaceVector(end, vector);
-    end == 0 ? led->SetFirstTangent(vector) : led->SetLastTangent(vector);
-  }
-  return led;
 }
 
 // Equal pipes cross in two branches. When the pipes are equal but for rounding, these miss each other by a hair, and
@@ -196,7 +110,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPa
   for (const int isLast : {0, 1}) {
     const int end = isLast ? n - 1 : 0, inwards = isLast ? -1 : 1;
     const double* const x = track[end];
-    if (!IsUnsure(pair, x) || pair.ComputeGap(x) > kArcTolerance * pair.resolution) continue;
+    if (!pair.system->IsInSingularNeighbourhood(x) || pair.ComputeGap(x) > kArcTolerance * pair.resolution) continue;
     double way[4], vector[4];
     int ahead = 0;  // the last place that lies beside the end
     const auto isBeside = [&](int i) {
@@ -304,8 +218,6 @@ class ArcMaker {
         if (i > 0) pair_.EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
       }
     }
-    if (isContact_)
-      if (const auto led = LeadToStillEnds(pair_, track, system_); led && Interpolate(*led, sets)) return true;
     // A surface that meets itself keeps no gap where its loops vanish.
     const bool mayBeTorn = !isContact_ && pair_.surface[0] != pair_.surface[1];
     if (const auto straight = mayBeTorn ? LeaveOutTurns(pair_, track) : nullptr) {
@@ -314,15 +226,12 @@ class ArcMaker {
     }
     if (mayBeTorn) crossings_ = FindCrossings(track, false);
     if (Interpolate(track, sets)) return true;
-    if (!isContact_)
-      if (const auto led = LeadToCrossings(pair_, track); led && Interpolate(*led, sets)) return true;
     // The top of an offset nose may be a fold of some resolutions, in which the longitude turns faster than any arc.
     // The curve then ends where the fold begins.
     for (const double fold : {3., 10.})
       if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
         return true;
-    return !isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets) ||
-                           FollowClosely(track, sets) || FollowOverSaddles(track, sets));
+    return !isContact_ && (FollowRoughly(track, sets) || FollowClosely(track, sets) || FollowOverSaddles(track, sets));
   }
 
  private:
@@ -339,7 +248,8 @@ class ArcMaker {
     constexpr Manner kFew{true, 1, false}, kFlat{true, 1, true};
     const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
     const int last = track.GetNumberOfPoints() - 1;
-    const bool endsAtContact = IsUnsure(pair_, track[0]) || IsUnsure(pair_, track[last]);
+    const bool endsAtContact =
+        pair_.system->IsInSingularNeighbourhood(track[0]) || pair_.system->IsInSingularNeighbourhood(track[last]);
     if (endsAtContact && smoothPart_) {
       VekMathIntervalND inner = part;
       VekMathSetOfPointsNDWithVectors moved = track;
@@ -371,31 +281,6 @@ class ArcMaker {
   // one branch to the other. The surfaces are one there, but the way over the saddle is no closer than it is high.
   bool FollowOverSaddles(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
     return Try({true, 1, true, 1}, smoothPart_ ? *smoothPart_ : pair_.domain, track, sets) == kGood;
-  }
-
-  // At the corner of a region in which the surfaces coincide they have one tangent plane up to rounding. The true curve
-  // may pass beside such an end, and turn at once. One arc leads from there to the next place that lies ahead.
-  bool FollowFromContacts(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
-    const int n = track.GetNumberOfPoints();
-    const auto isAhead = [&](int end, int place) {
-      constexpr double kAhead = 0.99;  // the cosine of its direction to the way there
-      double way[4], vector[4];
-      track.GetVector(place, vector);
-      for (int k = 0; k < 4; ++k) way[k] = (track[place][k] - track[end][k]) * (end == 0 ? 1 : -1);
-      return Dot(way, vector) >= kAhead * std::sqrt(Dot(way, way) * Dot(vector, vector));
-    };
-    int kept[2] = {0, n - 1};
-    bool hasArc[2] = {};
-    for (const int k : {0, 1}) {
-      const int end = kept[k], inwards = k == 0 ? 1 : -1;
-      if (!IsUnsure(pair_, track[end])) continue;
-      kept[k] += inwards;
-      hasArc[k] = !IsJustBeyondCrease(track[end], track[kept[k]]);
-      while (hasArc[k] && kept[0] < kept[1] && !isAhead(end, kept[k])) kept[k] += inwards;
-    }
-    if (kept[0] >= kept[1] || kept[1] - kept[0] == n - 1) return false;
-    return Interpolate(*CopyPart(track, kept[0], kept[1]), sets) && (!hasArc[0] || AddArc(track[0], true, sets)) &&
-           (!hasArc[1] || AddArc(track[n - 1], false, sets));
   }
 
   // What is left when arcs can't bend as the curve does: a chain of short ones from place to place, which only turn
@@ -478,44 +363,6 @@ class ArcMaker {
     return system_.SolveOnHyperPlane(part, normal.data(), -level, found.data()) == VekMathOK ? found : middle;
   }
 
-  // Whether an end lies outside the smooth part, so close to the next place that the curve may as well end there. Where
-  // a fold leaves a wall, the surfaces part by less than the resolution over such a way.
-  bool IsJustBeyondCrease(const double* end, const double* next) const {
-    constexpr double kNear = 300;  // in resolutions
-    bool isBeyond = false;
-    for (int k = 0; k < 4 && smoothPart_; ++k) {
-      const double near = pair_.tolerance.Epsg();
-      isBeyond = isBeyond || end[k] < smoothPart_->GetMin(k) - near || end[k] > smoothPart_->GetMax(k) + near;
-    }
-    return isBeyond && pair_.EvalPoint(0, end).DistanceTo(pair_.EvalPoint(0, next)) <= kNear * pair_.resolution;
-  }
-
-  // Adds an arc between an end and the arcs, which bends evenly. False when it leaves the surfaces.
-  bool AddArc(const double* end, bool isStart, Sets& sets) const {
-    const int next = isStart ? 0 : sets[0]->GetNumberOfPoints() - 1;
-    const double sense = isStart ? 1 : -1;
-    double x[4], d[4], dd[4], way[4], first[4], second[4], middle[4];
-    sets[1]->GetPoint(next, x), sets[2]->GetPoint(next, d), sets[3]->GetPoint(next, dd);
-    for (int k = 0; k < 4; ++k) way[k] = sense * (x[k] - end[k]);
-    const double square = Dot(way, way), length = std::sqrt(square), along = Dot(way, d);
-    for (int k = 0; k < 4; ++k) {
-      first[k] = 2 * along / square * way[k] - d[k];
-      second[k] = sense * (d[k] - first[k]) / length;
-    }
-    for (int i = 1; i < kSamples; ++i) {
-      for (int k = 0; k < 4; ++k)
-        middle[k] = VekMathEvalHermiteQuintic(end[k], sense * length * first[k], square * second[k], x[k],
-                                              sense * length * d[k], square * dd[k], static_cast<double>(i) / kSamples);
-      if (pair_.ComputeGap(middle) > kRough * pair_.resolution) return false;
-    }
-    const double param = (*sets[0])[next][0] + (isStart ? 0 : length);
-    for (int i = 0; isStart && i < sets[0]->GetNumberOfPoints(); ++i)
-      sets[0]->SetCoordAtPoint(i, 0, (*sets[0])[i][0] + length);
-    const double* const data[] = {&param, end, first, second};
-    for (int i = 0; i < 4; ++i) sets[i]->InsertPoint(data[i], isStart ? 0 : next + 1);
-    return true;
-  }
-
   // In the units by which arcs are measured.
   double Dot(const double* a, const double* b) const {
     double sum = 0;
@@ -532,7 +379,7 @@ class ArcMaker {
     std::vector<Crossing> found;
     for (const int end : {0, last}) {
       const double gap = pair_.ComputeGap(track[end]), most = kArcTolerance * pair_.resolution;
-      if (gap <= most && (isBent || gap > 0) && IsUnsure(pair_, track[end]))
+      if (gap <= most && (isBent || gap > 0) && pair_.system->IsInSingularNeighbourhood(track[end]))
         found.push_back({pair_.EvalPoint(track[end]), kReach * length, isBent ? most : gap});
     }
     return found;

@@ -541,11 +541,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
                                pair.FindFoot(*border, x, foot);
                                return isOneContact(foot);
                              }));
-    // A crossing is reported as curves only, however near they pass. If none does, it is too small for one.
-    if (isDouble || isOnCurve || isInRegion ||
-        (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside &&
-         !VekIsThinCrossing(pair, x)))
-      point.SetStatus(VekSurSurResultPoint::Rejected);
+    if (isDouble || isOnCurve || isInRegion) point.SetStatus(VekSurSurResultPoint::Rejected);
     if (!point.HasAnyStatus() || isDouble) standing.Add(place), ranksOfStanding.push_back(i);
   }
   std::erase_if(state_->points, [](const auto& point) { return point->HasAnyStatus(); });

@@ -258,28 +258,6 @@ void CutTremblingEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, 
   }
 }
 
-// Where another branch crosses a contact, the march along it may turn back. Keeps what is longest between such turns;
-// the rest has starts of its own, or was found already.
-void KeepOneWay(const VekSurSurPair& pair, VekMathSetOfPointsND& track) {
-  const auto turnsAt = [&](int i) {
-    double dot = 0;
-    for (int k = 0; k < 4; ++k)
-      dot += (track[i][k] - track[i - 1][k]) * (track[i + 1][k] - track[i][k]) * pair.speed[k] * pair.speed[k];
-    return dot < 0;
-  };
-  const int last = track.GetNumberOfPoints() - 1;
-  int first = 0, from = 0, to = last;
-  double longest = 0, length = 0;
-  for (int i = 1; i <= last; ++i) {
-    length += pair.EvalPoint(track[i - 1]).DistanceTo(pair.EvalPoint(track[i]));
-    if (i < last && !turnsAt(i)) continue;
-    if (length > longest) longest = length, from = first, to = i;
-    first = i, length = 0;
-  }
-  for (int i = last; i > to; --i) track.RemovePoint(i);
-  for (int i = 0; i < from; ++i) track.RemovePoint(0);
-}
-
 // Where a contact splits into two branches, a march goes on between them until they are farther apart than the
 // resolution. Cuts it where the surfaces begin to cross.
 void EndBeforeBranches(const VekSurSurPair& pair, VekFunctionContactSurSur& contact, VekMathSetOfPointsND& marched) {
@@ -438,36 +416,6 @@ bool FindBeyondPole(const VekSurSurPair& pair, VekSurSurResultCurve& curve, bool
       if (cosine > straightest) straightest = cosine, std::copy_n(find.x, 4, x);
     }
     if (straightest > -HUGE_VAL) return true;
-  }
-  return false;
-}
-
-// Whether the surfaces have parted to one side alone where they have done so first around a flat contact. Its higher
-// derivatives may be made of rounding errors.
-bool PartToOneSide(const VekSurSurPair& pair, const double* x) {
-  constexpr double kFirst = 30, kGrowth = 2, kParted = 0.1, kOther = 0.1;  // in resolutions; of the greater height
-  VekMathVector normal;
-  if (!pair.surface[0]->EvalNormal(pair.CreateParam(0, x), normal)) return false;
-  for (double distance = kFirst * pair.resolution; distance < pair.reach; distance *= kGrowth) {
-    const VekMathInterval heights = pair.GetHeightsAround(x, distance, normal);
-    const double least = std::min(-heights.GetMin(), heights.GetMax()),
-                 most = std::max(-heights.GetMin(), heights.GetMax());
-    if (most > kParted * pair.resolution) return least <= kOther * most;
-  }
-  return true;
-}
-
-// Whether the surfaces cross at a place, however small the angle: they part to both sides, and in proportion to the
-// distance. Where they touch and pass through each other, they part more and more quickly.
-bool CrossEvenly(const VekSurSurPair& pair, const double* x) {
-  constexpr double kFirst = 30, kGrowth = 2, kEvenly = 0.4;  // in resolutions; of twice the distance: half is even
-  VekMathVector normal;
-  if (!pair.surface[0]->EvalNormal(pair.CreateParam(0, x), normal)) return false;
-  double before = 0;
-  for (double distance = kFirst * pair.resolution; distance < pair.reach; distance *= kGrowth) {
-    const VekMathInterval heights = pair.GetHeightsAround(x, distance, normal);
-    if (std::min(-heights.GetMin(), heights.GetMax()) > pair.resolution) return before >= kEvenly * heights.Length();
-    before = heights.Length();
   }
   return false;
 }
@@ -644,21 +592,6 @@ class FormulaSides {
     return sides;
   }
 
-  // Moves the end of a curve that stopped beside a line onto it. False when there is none.
-  bool Reach(const double* tangent, double* x) {
-    constexpr double kLeastSlope = 0.05;
-    for (int k = 0; k < 4; ++k) {
-      const double* const line = FindLine(k, x[k], pair_.resolution);
-      if (!line || std::fabs(tangent[k]) * pair_.speed[k] < kLeastSlope * pair_.ComputeLength(tangent)) continue;
-      const double step = (*line - x[k]) / tangent[k];
-      for (int j = 0; j < 4; ++j)
-        x[j] = std::clamp(x[j] + step * tangent[j], pair_.domain.GetMin(j), pair_.domain.GetMax(j));
-      x[k] = *line;
-      return true;
-    }
-    return false;
-  }
-
  private:
   const double* FindLine(int k, double value, double distance) {
     if (lines_[k].empty()) lines_[k] = pair_.FindBreaks(k);
@@ -797,14 +730,6 @@ void VekIntersectionSurSurGen::MultiMarching() {
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy, &marches.byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
-  MarchBehindLeaps(marches);
-  // A start from which no contact can be followed may be a crossing.
-  for (size_t i = 0; i < given; ++i) {
-    VekSurSurResultPoint* const start = state_->points[i].get();
-    double x[4];
-    start->GetUVRS(x);
-    if (!start->HasAnyStatus() && !isTouch(*start) && CrossesFlatly(x)) MarchFlatCrossing(start, marches.byPlace);
-  }
   for (VekSurSurResultPoint* const start : marches.beside) MarchCrossingBeside(start, marches.byPlace);
   for (const VekSurSurResultPoint* const start : marches.beside)
     MarchBranchesBeside(start->GetUVRSPtr(), marches.byPlace);
@@ -913,28 +838,6 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
   if (hasBranches) start->SetStatus(VekSurSurResultPoint::Done);
 }
 
-// Where curvature leaps a contact may end inside both surfaces, and branches begin.
-void VekIntersectionSurSurGen::MarchBehindLeaps(Marches& marches) {
-  for (size_t i = 0, n = state_->curves.size(); i < n; ++i)
-    for (const bool isStart : {true, false}) {
-      double x[4], along[4];
-      state_->curves[i]->GetExtremity(isStart, x), state_->curves[i]->GetTangentAtExtremity(isStart, along, true);
-      if (!marches.formulaSides.Reach(along, x) || !IsSingularPoint(x)) continue;
-      const std::vector<FormulaSides::Side> sides = marches.formulaSides.Find(x);
-      VekSurSurResultPoint end(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
-                               PtPlain);
-      for (const FormulaSides::Side& side : sides) {
-        if (sides.size() == 1) break;
-        for (VekSurSurResultPoint* const start : marches.AddBranches(end, side)) {
-          if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents &&
-              !IsCovered(start, true, &marches.byPlace))
-            SingleComponentMarching(start, true, true);
-          if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
-        }
-      }
-    }
-}
-
 // Where surfaces part slowly, lines between patches and straight ones come first: a march would stray from them.
 void VekIntersectionSurSurGen::FollowFlatContacts() {
   const VekSurSurPair& pair = RequirePair();
@@ -942,11 +845,9 @@ void VekIntersectionSurSurGen::FollowFlatContacts() {
   for (const auto& start : state_->points) {
     const double* const x = start->GetUVRSPtr();
     if ((start->_Type != PtPlain || start->_InitType != InitBorderSurface) && IsSingularPoint(x) &&
-        VekIsFlatContact(pair, x) && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::Touching &&
-        !(CrossEvenly(pair, x) && SeeFlatCrossing(x)))
+        VekIsFlatContact(pair, x) && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::Touching)
       flat.push_back(start.get());
   }
-  std::erase_if(flat, [&](const auto* start) { return !IsSingularPoint(start->GetUVRSPtr()); });
   VekCurvesByPlace byPlace(state_->curves);
   double tangents[4 * 3];
   int n = 0;
@@ -961,8 +862,7 @@ void VekIntersectionSurSurGen::FollowFlatContacts() {
       MarchContact(start);
   }
   for (VekSurSurResultPoint* const start : flat)
-    if (!start->HasAnyStatus() && IsBesideContact(pair, state_->curves, byPlace, start->GetUVRSPtr(), nullptr) &&
-        PartToOneSide(pair, start->GetUVRSPtr()))
+    if (!start->HasAnyStatus() && IsBesideContact(pair, state_->curves, byPlace, start->GetUVRSPtr(), nullptr))
       start->SetStatus(VekSurSurResultPoint::Rejected);
 }
 
@@ -1020,17 +920,6 @@ void VekIntersectionSurSurGen::MarchBranchesBeside(const double* x, VekCurvesByP
       if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
     }
   }
-}
-
-// Whether surfaces that bend alike cross at an angle that mostly means a contact. From then on it doesn't.
-bool VekIntersectionSurSurGen::CrossesFlatly(const double* x) {
-  VekFunctionIntersectionSurSur& system = *RequirePair().system;
-  double tangents[4 * 3];
-  int n = 0;
-  system.EvalTangents(x, n, tangents);
-  const int kind = system.GetLastSingularPointClassification();
-  if (kind == VekFunctionIntersectionSurSur::Regular) return system.GetAngularTolForIsSingular() == kLeastSine;
-  return kind != VekFunctionIntersectionSurSur::Isolated && SeeFlatCrossing(x);
 }
 
 // Takes smaller angles than before for crossings, when that makes the place one.
@@ -1402,7 +1291,6 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
     }
   }
   for (auto& track : tracks) {
-    KeepOneWay(pair, *track);
     // Where the march was lost there is no curve. Nor does a crossing end inside a surface, unless others pass beside
     // it.
     const int n = track->GetNumberOfPoints();

@@ -271,29 +271,8 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
       }
       return false;
     };
-    // Areas may meet at corners, and holes meet their border there. A chain that has gone on along another one's border
-    // has nothing in common on its inner side.
-    const auto isAstray = [&](const VekChainLink& link) {
-      if (!finder.HasChoice(link)) return false;
-      VekSurSurResultCurve& curve = *state_->curves[link.curve].Get();
-      double ends[2][4], middle[4];
-      curve.GetExtremities(ends[0], ends[1]), curve.GetMiddlePoint(middle);
-      const double way[2] = {(ends[1][0] - ends[0][0]) * pair.speed[0], (ends[1][1] - ends[0][1]) * pair.speed[1]};
-      const auto move = [&](double share, double* at) {  // to one side, by a share of the length of the curve
-        at[0] = middle[0] - share * way[1] / pair.speed[0], at[1] = middle[1] + share * way[0] / pair.speed[1];
-      };
-      constexpr double kPoint[2] = {0, 0};
-      const double near = kLeastSize * pair.resolution / std::max(std::hypot(way[0], way[1]), pair.resolution);
-      double at[4];
-      for (const double share : {near, -near})  // where a hole lies along the curve
-        if (move(share, at); polygons[0].Compare(at, kPoint) == 1 && inner.Compare(at, kPoint) == -1)
-          return !FindPartner(curve, at);
-      for (const double share : {0.1, -0.1, 0.03, -0.03})
-        if (move(share, at); inner.Compare(at, beside) == 1) return !FindPartner(curve, at);
-      return false;
-    };
     if (!inner.FindInside(beside[0], beside[1], x[0], x[1]) || !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
-        havePartedInside() || std::ranges::any_of(chain, isAstray))
+        havePartedInside())
       continue;
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;

@@ -147,9 +147,6 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
                                  [&](const auto& crease) { return crease.k == k && crease.value == tear.value; }))
           lines.push_back({k, tear.value});
       }
-  for (const int side : {0, 1})
-    for (const VekCrease& still : pair.features[side].FindStillLines())
-      lines.push_back({2 * side + still.k, still.value});
   std::vector<std::array<double, 4>> places;
   for (const VekCrease& crease : lines) {
     const auto isCurve = [&](const auto& place) { return VekMeetOnCrease(pair, crease, place.data()); };

@@ -256,16 +256,6 @@ VekMathInterval VekSurSurPair::GetGapsAround(const double* x, double distance) c
   return VekMathInterval(least, most);
 }
 
-VekMathInterval VekSurSurPair::GetHeightsAround(const double* x, double distance, const VekMathVector& normal) const {
-  double least = 0, most = 0;
-  VisitAround(*this, x, distance, [&](const double* beside) {
-    if (!IsInside(beside, 0)) return;
-    const double height = (EvalPoint(0, beside) - EvalPoint(1, beside)) * normal;
-    least = std::min(least, height), most = std::max(most, height);
-  });
-  return VekMathInterval(least, most);
-}
-
 VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
   return surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
 }

@@ -55,9 +55,6 @@ class VekSurSurPair {
   bool AreOneContact(const double* x, const double* y) const;
   // The least and the greatest gap between the surfaces at a distance around a place; endless in a pole.
   VekMathInterval GetGapsAround(const double* x, double distance) const;
-  // How high the first surface lies over the second one along a normal, from least to most, at a distance around a
-  // place; only what lies inside both.
-  VekMathInterval GetHeightsAround(const double* x, double distance, const VekMathVector& normal) const;
   VekSurParam CreateParam(int side, const double* x) const;
   // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
   const std::vector<double>& FindBreaks(int k) const;

@@ -13,7 +13,6 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekLeastJerk.h"
-#include "VekLinearMapX.h"
 #include "VekMathConstants.h"
 #include "VekMathHermite.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -323,17 +322,7 @@ VekEdgeCurve* VekSurSurResultCurve::GetEdgeCurve(int keep) {
 }
 
 VekEdgeCurve* VekSurSurResultCurve::CreateIntCurve() {
-  VekGeoFactoryProtected* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory);
-  if (VekEdgeCurve* const curve = factory->CreateIntCurve(pCurves_[0], pCurves_[1])) return curve;
-  // The border of a shared area may end where the surfaces are a little farther apart than the resolution.
-  constexpr double kMost = 2;  // in resolutions
-  double ends[2][4];
-  GetExtremities(ends[0], ends[1]);
-  const double gap = std::max(pair_->ComputeGap(ends[0]), pair_->ComputeGap(ends[1]));
-  if (creatorFlag_ != VekIntersectionSurSurGen::CurveOnBorder || !(gap <= kMost * pair_->resolution)) return nullptr;
-  const VekLinearMapX map(pCurves_[0], pCurves_[0]->GetLimits(), pCurves_[1], pCurves_[1]->GetLimits(), gap);
-  const VekMapX* maps[] = {&map};
-  return factory->CreateIntCurve(1, maps, gap);
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory)->CreateIntCurve(pCurves_[0], pCurves_[1]);
 }
 
 // A curve with the point and two derivatives of the first surface's image at every node of the arcs, and at as many

@@ -24,7 +24,6 @@ void MakeUnit(double* vector) {
 VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside)
     : pair_(*state.pair),
       part_(part),
-      beside_(beside),
       shared_(state.regionsOfMarches ? state.regionsOfMarches
                                      : std::make_shared<decltype(shared_)::element_type>(VekMakePolygons(state))),
       regions_(*shared_) {
@@ -43,7 +42,6 @@ VekTrackTrimmer::Tracks VekTrackTrimmer::Trim(const Tracks& tracks) const {
     AddPointsOnChords(track);
     for (auto& piece : CutAtRegions(track)) pieces.push_back(std::move(piece));
   }
-  std::erase_if(pieces, [&](const auto& piece) { return IsScrap(*piece) || IsLost(*piece); });
   return pieces;
 }
 
@@ -121,31 +119,6 @@ VekTrackTrimmer::Tracks VekTrackTrimmer::CutAtRegions(const Track& track) const 
     pieces.erase(pieces.begin());
   }
   return pieces;
-}
-
-// Whether all of a piece is short. What a march leaves beside a region, or where it was lost, may be a scrap. Elsewhere
-// short curves are whole.
-bool VekTrackTrimmer::IsScrap(const VekMathSetOfPointsND& piece) const {
-  const double shortest = 2 * beside_ * pair_.resolution;
-  const double* const start = piece[0];
-  bool isShort = true;
-  for (int i = 1; i < piece.GetNumberOfPoints() && isShort; ++i)
-    isShort = pair_.EvalPoint(start).DistanceTo(pair_.EvalPoint(piece[i])) <= shortest;
-  return isShort && (borders_.empty() || IsBesideBorder(start));
-}
-
-// Whether an open piece ends where the surfaces cross, inside the domain: a curve would go on there. The top of an
-// offset nose may fold, and stop the march some resolutions before the border.
-bool VekTrackTrimmer::IsLost(const VekMathSetOfPointsND& piece) const {
-  const double *const start = piece[0], *const end = piece[piece.GetNumberOfPoints() - 1];
-  const double fold = 3 * pair_.resolution;
-  const auto isLost = [&](const double* x) {
-    double foot[4];
-    return !IsOnBound(x, fold) && !pair_.system->IsInSingularNeighbourhood(x) &&
-           std::ranges::none_of(
-               borders_, [&](const auto* border) { return pair_.FindFoot(*border, x, foot) <= pair_.resolution; });
-  };
-  return !pair_.IsSamePlace(start, end) && (isLost(start) || isLost(end));
 }
 
 // Adds the place where a track meets the nearest border, between a point outside and its neighbour in the region.
@@ -249,11 +222,4 @@ bool VekTrackTrimmer::IsOnBound(const double* x, double distance) const {
     if (x[k] <= part_.GetMin(k) + near || x[k] >= part_.GetMax(k) - near) return true;
   }
   return false;
-}
-
-bool VekTrackTrimmer::IsBesideBorder(const double* x) const {
-  constexpr double kNear = 2 * kBesideRegion;  // in resolutions
-  double foot[4];
-  return std::ranges::any_of(
-      borders_, [&](const auto* border) { return pair_.FindFoot(*border, x, foot) <= kNear * pair_.resolution; });
 }

@@ -14,8 +14,7 @@ struct VekSurSurState;
 // Trims marched tracks to what lies outside the known regions over which both surfaces lie on each other.
 //
 // In a region there is nothing to follow: a march strays through it, or trembles along its border until it is lost. So
-// tracks are cut where they enter or leave a region, and each end there is led up to the border. Scraps are dropped,
-// and so are pieces that end where a march was lost.
+// tracks are cut where they enter or leave a region, and each end there is led up to the border.
 class VekTrackTrimmer {
  public:
   using Tracks = std::vector<std::unique_ptr<VekMathSetOfPointsND>>;
@@ -35,8 +34,6 @@ class VekTrackTrimmer {
   void AddPointsOnChords(Track& track) const;
   std::vector<double> FindPassages(const double* from, const double* to) const;
   Tracks CutAtRegions(const Track& track) const;
-  bool IsScrap(const VekMathSetOfPointsND& piece) const;
-  bool IsLost(const VekMathSetOfPointsND& piece) const;
 
   // New ends on borders.
   void AddPointOnBorder(const Track& track, int outside, int inside, Track& piece) const;
@@ -47,11 +44,9 @@ class VekTrackTrimmer {
   bool AreTouchingBetween(const double* from, const double* to) const;  // the surfaces
   bool IsShared(const double* x) const;                                 // inside a region, or hardly beside it
   bool IsOnBound(const double* x, double distance) const;  // of the domain of the marches, within that distance
-  bool IsBesideBorder(const double* x) const;
 
   const VekSurSurPair& pair_;
   const VekMathIntervalND part_;
-  const double beside_;
   const std::shared_ptr<const std::vector<std::array<VekRegionPolygon, 2>>> shared_;
   const std::vector<std::array<VekRegionPolygon, 2>>& regions_;
   double margin_[4];                                  // `beside` in the unknowns
