@@ -54,3 +54,13 @@ void VekCurvesByPlace::AddNew() {
         {first, VekBoundTree<Reach>({reaches_.begin() + static_cast<std::ptrdiff_t>(first), reaches_.end()})});
   }
 }
+
+bool VekPassesThrough(VekSurSurResultCurve& curve, const double* x, int firstSeam) {
+  if (curve.IsContaining(x) == 2) return true;
+  for (int k = firstSeam; k < 4; ++k) {
+    double other[4];
+    std::copy_n(x, 4, other);
+    if (curve.GetPair().CrossSeam(k, other) && VekPassesThrough(curve, other, k + 1)) return true;
+  }
+  return false;
+}

@@ -43,3 +43,6 @@ class VekCurvesByPlace {
   std::vector<Tree> trees_;
   VekPlacesInSpace ends_;  // two of each curve
 };
+
+// Whether a place lies inside a curve. On a seam the curve may run at either end of the turn.
+bool VekPassesThrough(VekSurSurResultCurve& curve, const double* x, int firstSeam = 0);

@@ -178,7 +178,7 @@ bool VekIntersectionSurSurGen::FollowPatchLine(VekSurSurResultPoint* start) {
            pair.ComputeGap(foot) <= pair.ComputeGap(x) + kExact * pair.resolution;
   };
   for (int k = 0; k < 4; ++k) {
-    if (std::fabs(tangent[k]) * pair.speed[k] > mostSlope * pair.ComputeLength(tangent)) continue;
+    if (!pair.RunsAlong(k, tangent, mostSlope)) continue;
     for (const double value : pair.FindBreaks(k)) {
       if (pair.IsOnBorder(k, value) || !isBeside(k, value)) continue;
       const WorkingLine line{pair.factory->GetImplicitFactory(),

@@ -60,57 +60,58 @@ std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekS
   return nodes.size() == 2 ? VekMakeLine(pair, nodes[0].x, nodes[1].x, flag) : VekMakeCurve(pair, nodes, flag);
 }
 
-}  // namespace
+// Whether a curve ends inside one of the surfaces, not on a border for good.
+bool EndsInside(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
+  if (VekIsInnerBorder(curve)) return true;  // on a side of the search box, beyond which the surfaces go on
+  double ends[2][4], way[4];
+  curve.GetExtremities(ends[0], ends[1]);
+  for (int k = 0; k < 4; ++k) way[k] = ends[1][k] - ends[0][k];
+  constexpr double kAlong = 0.05;  // the sine of an angle at which it may run along a border
+  const double least = std::max(pair.resolution, kAlong * pair.ComputeLength(way));
+  return std::any_of(ends, ends + 2, [&](const double* x) {
+    for (int k = 0; k < 4; ++k)  // an end on another border ends there for good
+      if (std::fabs(way[k]) * pair.speed[k] > least && pair.IsOnBorder(k, x[k])) return false;
+    return true;
+  });
+}
 
-void VekIntersectionSurSurGen::ComputeInnerBorders() {
-  const VekSurSurPair& pair = RequirePair();
-  const auto endsInside = [&](VekSurSurResultCurve& curve) {
-    if (VekIsInnerBorder(curve)) return true;  // on a side of the search box, beyond which the surfaces go on
-    double ends[2][4], way[4];
-    curve.GetExtremities(ends[0], ends[1]);
-    for (int k = 0; k < 4; ++k) way[k] = ends[1][k] - ends[0][k];
-    constexpr double kAlong = 0.05;  // the sine of an angle at which it may run along a border
-    const double least = std::max(pair.resolution, kAlong * pair.ComputeLength(way));
-    return std::any_of(ends, ends + 2, [&](const double* x) {
-      for (int k = 0; k < 4; ++k)  // an end on another border ends there for good
-        if (std::fabs(way[k]) * pair.speed[k] > least && pair.IsOnBorder(k, x[k])) return false;
-      return true;
-    });
-  };
-  VekSharedArea area(state_->pair, state_->areOneSheet);
-  const bool isFirst = state_->regions.size() == state_->flatRegions;
-  if (isFirst && (!pair.creases.empty() || state_->areOneSheet)) area.ExploreAll();
+// Finds the areas over which the surfaces lie on each other, and returns those of their borders that no region has yet.
+std::vector<std::unique_ptr<VekSurSurResultCurve>> ExploreAreas(VekSurSurState& state) {
+  const VekSurSurPair& pair = *state.pair;
+  VekSharedArea area(state.pair, state.areOneSheet);
+  const bool isFirst = state.regions.size() == state.flatRegions;
+  if (isFirst && (!pair.creases.empty() || state.areOneSheet)) area.ExploreAll();
   double place[4];
-  for (VekSurSurCurveRef& curve : state_->curves) {
+  for (VekSurSurCurveRef& curve : state.curves) {
     if (!isFirst) break;  // they were explored
-    if (curve->GetCreatorFlag() != CurveOnBorder) continue;
+    if (curve->GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) continue;
     curve->GetMiddlePoint(place);
     area.Explore(place);
   }
   // An area that reaches no border shows itself by places of contact everywhere.
   bool isInside = false;
-  if (state_->search && state_->search->HasContinuum()) {
-    const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+  if (state.search && state.search->HasContinuum()) {
+    const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(state);
     const VekRegionsByPlace byPlace(regions);
-    for (const auto& start : state_->points) {
-      if (start->_InitType != InitLoop) continue;
+    for (const auto& start : state.points) {
+      if (start->_InitType != VekIntersectionSurSurGen::InitLoop) continue;
       start->GetUVRS(place);
       if (!byPlace.Hold(pair, place, regions)) area.Explore(place), isInside = true;
     }
   }
   // The search shows places of some areas only, and there may be thousands.
   if (isInside && area.HasBorders()) area.ExploreAll();
-  for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
-  std::ranges::copy(area.GetCrossings(), std::back_inserter(state_->crossings));
+  for (auto& contact : area.MakeContacts()) state.contacts.emplace_back(contact.release());
+  std::ranges::copy(area.GetCrossings(), std::back_inserter(state.crossings));
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
-  state_->areApproximations |= !borders.empty();  // as nearly all smooth surfaces that share an area
+  state.areApproximations |= !borders.empty();  // as nearly all smooth surfaces that share an area
   // A place just beside a region leads to the same area again.
   std::vector<VekSurSurCurveRef> edges;
-  for (const auto& region : state_->regions)
+  for (const auto& region : state.regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) edges.push_back(VekSurSurCurveRef::Share(region->GetEdge(i)));
   VekCurvesByPlace edgesByPlace(edges);
   std::vector<std::array<VekRegionPolygon, 2>> flats;  // in which poles may look like borders
-  if (state_->flatRegions > 0) flats = VekMakePolygons(*state_);
+  if (state.flatRegions > 0) flats = VekMakePolygons(state);
   const VekRegionsByPlace flatsByPlace(flats);
   std::erase_if(borders, [&](const auto& border) {
     border->GetMiddlePoint(place);
@@ -118,19 +119,27 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
            std::ranges::any_of(edgesByPlace.Find([&](const auto& reach) { return reach.Holds(place); }),
                                [&](size_t i) { return edges[i]->IsContaining(place) == 2; });
   });
+  return borders;
+}
+
+}  // namespace
+
+void VekIntersectionSurSurGen::ComputeInnerBorders() {
+  const VekSurSurPair& pair = RequirePair();
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = ExploreAreas(*state_);
   if (borders.empty()) return;
+  double place[4];
   // They replace the stretches that go on until the surfaces are a resolution apart. Elsewhere a border may only touch.
   const auto replace = [&](VekSurSurResultCurve& curve) {
-    if (curve.GetCreatorFlag() == CurveOnBorder && endsInside(curve)) curve._RemovalMark = 1;
+    if (curve.GetCreatorFlag() == CurveOnBorder && EndsInside(pair, curve)) curve._RemovalMark = 1;
   };
   // Along a seam, the middle of a curve has a copy on the other side. True when the visit ended there.
   const auto visitCopies = [&](VekSurSurResultCurve& curve, const auto& visit) {
     curve.GetMiddlePoint(place);
     if (visit()) return true;
     for (int k = 0; k < 4; ++k) {
-      const double here = place[k], low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
-      if (!pair.features[k / 2].IsClosed(k % 2) || !pair.IsOnBorder(k, here)) continue;
-      place[k] = here - low < high - here ? high : low;
+      const double here = place[k];
+      if (!pair.CrossSeam(k, place)) continue;
       if (visit()) return true;
       place[k] = here;
     }

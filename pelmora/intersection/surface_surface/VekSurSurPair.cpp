@@ -277,9 +277,29 @@ bool VekSurSurPair::IsInside(int side, const double* x, double allowed) const {
   return true;
 }
 
-bool VekSurSurPair::IsOnBorder(int k, double value) const {
-  const double near = resolution / speed[k];
-  return value <= domain.GetMin(k) + near || value >= domain.GetMax(k) - near;
+bool VekSurSurPair::IsOnBorder(int k, double value) const { return IsOnBorder(domain, k, value, resolution); }
+
+bool VekSurSurPair::IsOnBorder(const VekMathIntervalND& part, int k, double value, double within) const {
+  const double near = within / speed[k];
+  return !(value > part.GetMin(k) + near && value < part.GetMax(k) - near);
+}
+
+bool VekSurSurPair::IsOnBorder(const VekMathIntervalND& part, const double* x, double within) const {
+  for (int k = 0; k < 4; ++k)
+    if (IsOnBorder(part, k, x[k], within)) return true;
+  return false;
+}
+
+bool VekSurSurPair::RunsAlong(int k, const double* way, double sine) const {
+  return std::fabs(way[k]) * speed[k] <= sine * ComputeLength(way);
+}
+
+bool VekSurSurPair::CrossSeam(int k, double* x) const {
+  const double low = domain.GetMin(k), high = domain.GetMax(k);
+  const bool isLow = x[k] - low < high - x[k];
+  if (!features[k / 2].IsClosed(k % 2) || std::fabs(x[k] - (isLow ? low : high)) * speed[k] > resolution) return false;
+  x[k] = isLow ? high : low;
+  return true;
 }
 
 int VekSurSurPair::FindBorder(const double* from, const double* to) const {

@@ -63,6 +63,13 @@ class VekSurSurPair {
   bool IsInside(const double* x, double allowed) const { return IsInside(0, x, allowed) && IsInside(1, x, allowed); }
   // Whether the line on which unknown k has the value is a border, or within the resolution of it.
   bool IsOnBorder(int k, double value) const;
+  // The same for a part of the domain and another length; and whether a place lies on any border of the part.
+  bool IsOnBorder(const VekMathIntervalND& part, int k, double value, double within) const;
+  bool IsOnBorder(const VekMathIntervalND& part, const double* x, double within) const;
+  // Whether a way runs along a line on which unknown k is constant, but for an angle. `sine`: of the largest one.
+  bool RunsAlong(int k, const double* way, double sine) const;
+  // Takes a place on the seam of unknown k to the other end of the turn. Returns false for any other place.
+  bool CrossSeam(int k, double* x) const;
   // The unknown that is constant on a border through two places; 4 where there is none.
   int FindBorder(const double* from, const double* to) const;
   // Whether the line on which unknown k has the value is one point.

@@ -54,9 +54,9 @@ void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
   if (regions_.empty() || IsShared(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
   const double onBound = pair_.tolerance.Epsg();
   std::copy_n(x, 4, border);
-  if (IsOnBound(x, onBound)) {  // there the region may have a corner
+  if (pair_.IsOnBorder(part_, x, onBound)) {  // there the region may have a corner
     pair_.FindFoot(FindNearestBorder(x), x, border);
-    if (!IsOnBound(border, onBound)) return;
+    if (!pair_.IsOnBorder(part_, border, onBound)) return;
   } else {
     MoveToBorder(border, along);
   }
@@ -214,12 +214,4 @@ bool VekTrackTrimmer::IsShared(const double* x) const {
     return pair_.system->IsInSingularNeighbourhood(x) ||
            (region[0].Contains(x[0], x[1], kInside) && region[1].Contains(x[2], x[3], kInside));
   });
-}
-
-bool VekTrackTrimmer::IsOnBound(const double* x, double distance) const {
-  for (int k = 0; k < 4; ++k) {
-    const double near = distance / pair_.speed[k];
-    if (x[k] <= part_.GetMin(k) + near || x[k] >= part_.GetMax(k) - near) return true;
-  }
-  return false;
 }

@@ -43,7 +43,6 @@ class VekTrackTrimmer {
 
   bool AreTouchingBetween(const double* from, const double* to) const;  // the surfaces
   bool IsShared(const double* x) const;                                 // inside a region, or hardly beside it
-  bool IsOnBound(const double* x, double distance) const;  // of the domain of the marches, within that distance
 
   const VekSurSurPair& pair_;
   const VekMathIntervalND part_;
