@@ -3,6 +3,7 @@
 #include "VekCurve.h"
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -14,10 +15,7 @@ VekEquationNormDerivCrv::VekEquationNormDerivCrv(VekSoftwareConfiguration* confi
 }
 
 double VekEquationNormDerivCrv::Eval(const double& t) const {
-  if (!c_[0] || !c_[1] || !c_[2]) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!c_[0] || !c_[1] || !c_[2])) return 0;
   return VekMathVector(c_[0]->EvalFirstDeriv(t), c_[1]->EvalFirstDeriv(t), c_[2]->EvalFirstDeriv(t)).Norm();
 }
 

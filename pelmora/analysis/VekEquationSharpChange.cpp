@@ -11,6 +11,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoUtility.h"
@@ -51,10 +52,7 @@ VekEquationSharpChange::VekEquationSharpChange(VekSoftwareConfiguration* configu
     : VekMathBasisFunctionX(tolerance, 0, 1), configuration_(configuration) {
   const int level = GetOzmLevel(configuration, "EquationSharpChange");
   smallTangent_ = level >= VekOzmVersionLevel_VekEdgeCurveSharpnessCut_DegenerateSurface ? tolerance.Epsg() : -1;
-  if (!edgeCurve || !pcurve1 || !pcurve2 || !surface1 || !surface2) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!edgeCurve || !pcurve1 || !pcurve2 || !surface1 || !surface2)) return;
   const auto faces = std::make_shared<Faces>();
   faces->edgeCurve = edgeCurve;
   faces->isTangentReversed = side == -1;
@@ -100,10 +98,7 @@ void VekEquationSharpChange::GetParams(double t, bool byEdgeCurve, VekCrvParam& 
 
 double VekEquationSharpChange::Eval(const double& t) const {
   if (givesAngle_) return EvalAngle(t);
-  if (!faces_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!faces_)) return 0;
   VekCrvParam t1, t2;
   GetParams(t, transfersByEdgeCurve_, t1, t2);
   VekSurParam p1, p2;
@@ -121,10 +116,7 @@ double VekEquationSharpChange::Eval(const double& t) const {
 }
 
 double VekEquationSharpChange::EvalAngle(const double& t) const {
-  if (!faces_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!faces_)) return 0;
   VekCrvParam t1, t2;
   GetParams(t, true, t1, t2);
   VekSurParam p1, p2;
@@ -138,10 +130,7 @@ bool VekEquationSharpChange::IsNearIntervalBound(const VekMathInterval& interval
   const double ends[2] = {interval.GetMin(), interval.GetMax()};
   if (GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_VekEdgeCurveSharpnessCut_BorderPoint)
     return std::min(std::fabs(root - ends[0]), std::fabs(root - ends[1])) < resolution;
-  if (!faces_) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!faces_)) return false;
   const VekEdgeCurve& edgeCurve = *faces_->edgeCurve;
   const VekMathPoint place = edgeCurve.EvalPoint(edgeCurve.CreateParam(root));
   return std::any_of(ends, ends + 2, [&](double end) {

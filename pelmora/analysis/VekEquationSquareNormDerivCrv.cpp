@@ -1,16 +1,13 @@
 #include "pelmora/analysis/VekEquationSquareNormDerivCrv.h"
 
 #include "VekCurve.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "pelmora/framework/VekGeoUtility.h"
 
 VekEquationSquareNormDerivCrv::VekEquationSquareNormDerivCrv(VekSoftwareConfiguration* configuration,
                                                              const VekCurve* curve, const VekTolerance& tolerance)
     : VekMathBasisFunctionX(tolerance, 0, 1), curve_(curve), configuration_(configuration) {
-  if (!curve_) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!curve_)) return;
   VekGeoUtility::Lock(curve_, this);
   curve_->GetEquation(c_[0], c_[1], c_[2]);
 }

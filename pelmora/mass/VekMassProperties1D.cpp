@@ -16,6 +16,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -220,10 +221,7 @@ int VekMassProperties1D::RunOperator() {
 // --- Lengths
 
 VekMassPropertiesIntegratorOnCurve* VekMassProperties1D::GetIntegrator() const {
-  if (!curve_) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve_)) return nullptr;
   if (!integrator_)
     integrator_ = std::make_unique<VekMassPropertiesIntegratorOnCurve>(configuration_, curve_, precision_);
   integrator_->SetAbsolutePrecision(integrationPrecision_);
@@ -244,20 +242,14 @@ bool VekMassProperties1D::AreIdentical(double t1, double t2) const {
 
 unsigned char VekMassProperties1D::GetLengthFromParamsCanonical(const VekCrvParam& first, const VekCrvParam& second,
                                                                 double& length) const {
-  if (!curve_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve_)) return 0;
   if (!curve_->HasMathCurve()) return 0;  // lines and circles alone have one, and run at constant speed
   length = curve_->EvalFirstDeriv(first).Norm() * (second - first);
   return 1;
 }
 
 double VekMassProperties1D::ComputeLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const {
-  if (!curve_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve_)) return 0;
   const double t1 = first.GetParam(), t2 = second.GetParam();
   if (AreIdentical(t1, t2)) return 0;
   double length;
@@ -288,10 +280,7 @@ void VekMassProperties1D::ComputeMassProperties() const {
 }
 
 double VekMassProperties1D::GetRoughLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const {
-  if (!curve_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve_)) return 0;
   double length;
   if (GetLengthFromParamsCanonical(first, second, length)) return length;
   const double span = second - first, sign = span < 0 ? -1 : 1;
@@ -326,10 +315,7 @@ double VekMassProperties1D::GetRoughLengthFromParams(const VekCrvParam& first, c
 }
 
 int VekMassProperties1D::IdenticalParams(const VekCrvParam& first, const VekCrvParam& second, double length) const {
-  if (!curve_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve_)) return 0;
   const double t1 = first.GetParam(), t2 = second.GetParam();
   if (AreIdentical(t1, t2)) return 1;
   double measured;

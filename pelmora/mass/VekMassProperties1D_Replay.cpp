@@ -9,9 +9,9 @@
 #include "VekMassPropertiesIntegratorOnCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekRefuseRecord.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -286,10 +286,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMassProperties1D(VekOzmStrea
   VekGeometry* geometry = nullptr;
   stream.ReadGeometryZ9(&geometry, 1, "Crv");
   VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (!factory || !geometry->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || !geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, "VekMassProperties1D");
   manager = ScaleManager::KeepForReplay(manager, factory);

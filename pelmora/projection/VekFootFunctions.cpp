@@ -13,6 +13,7 @@
 #include "VekMathInterval.h"
 #include "VekMathPoint.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "pelmora/projection/VekEquationProjectionPtCrv.h"
 
 void VekComputeFootTangent(const VekMathFunctionXY* const surface[3], const double uv[2], const double P[3],
@@ -39,10 +40,7 @@ bool VekProjectPointOnCurveNewton(VekSoftwareConfiguration* configuration, const
                                   double high, const double point[3], double distance, double& t,
                                   const VekTolerance& tolerance) {
   t = low;
-  if (!curve) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!curve)) return false;
   const VekMathPoint from = point ? VekMathPoint(point[0], point[1], point[2]) : VekMathPoint();
   const VekMathFunctionX *x, *y, *z;
   const VekLocked<const VekCurve> locked(curve);
@@ -58,10 +56,7 @@ bool VekProjectPointOnCurveNewton(VekSoftwareConfiguration* configuration, const
 }
 
 bool VekKeepSameSignEntries(int n, const double* a, double* b, double null) {
-  if (!a || !b) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!a || !b)) return false;
   const auto agree = [&](int k) {
     return std::fabs(a[k]) > null && std::fabs(b[k]) > null && (a[k] > 0) == (b[k] > 0);
   };

@@ -12,6 +12,7 @@
 #include "VekMathVector.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 
 struct VekFunctionInitProjIsopar::Owned {
@@ -46,10 +47,7 @@ int VekFunctionInitProjIsopar::GetDirectComponents(int n, const VekMathFunctionG
 }
 
 double VekFunctionInitProjIsopar::Eval(const double& t) const {
-  if (!normal_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!normal_)) return 0;
   const double u = running_ == 1 ? t : fixed_, v = running_ == 1 ? fixed_ : t;
   double d[3], n[3];
   for (int i = 0; i < 3; ++i) d[i] = p_[i] - s_[i]->Eval(u, v);
@@ -61,10 +59,7 @@ double VekFunctionInitProjIsopar::Eval(const double& t) const {
 }
 
 double VekFunctionInitProjIsopar::EvalFirstDeriv(const double& t) const {
-  if (!normal_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!normal_)) return 0;
   const double u = running_ == 1 ? t : fixed_, v = running_ == 1 ? fixed_ : t;
   double s[3], su[3], sv[3], n[3], nu[3] = {0, 0, 0}, nv[3] = {0, 0, 0};
   for (int i = 0; i < 3; ++i) s_[i]->Eval(u, v, VekEvalUpToFirst, s + i, su + i, sv + i, nullptr, nullptr, nullptr);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "VekMathGAOptimizer.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 
 // Searches a place (u, v, t) at which a curve projects on a surface. The fitness is the squared residual of the system,
@@ -12,10 +12,7 @@ class VekProjCrvSurFitness : public VekMathGAOptimizer {
 
   using VekMathGAOptimizer::EvalFitness;
   double EvalFitness(int, double* x) override {
-    if (!system_) {
-      VekOzmnull();
-      return 0;
-    }
+    if (VekReportIf(!system_)) return 0;
     double f[2];
     system_->Eval(x, f);
     return f[0] * f[0] + f[1] * f[1];

@@ -12,6 +12,7 @@
 #include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -61,10 +62,7 @@ short VekPositionVsSurfaceBorder::IsBorder(const VekPointOnEdgeCurve* point, con
                                            const VekSurface* surface, const VekSurLimits* limits) {
   std::fill_n(flags, 4, static_cast<short>(0));
   VekCrvParam param;
-  if (VekIsMissing(point, curve) || !point->GetParam(curve, param)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(VekIsMissing(point, curve) || !point->GetParam(curve, param))) return 0;
   VekSurParam place;
   curve->GetSurParam(param, place);
   return IsBorder(place, flags, surface ? surface : curve->GetSurface(), limits);
@@ -218,10 +216,7 @@ short VekPositionVsSurfaceBorder::GetClosureNumber(const VekPCurve* curve, short
 
 short VekPositionVsSurfaceBorder::GetPosVsClosure(const VekPointOnEdgeCurve* point, const VekSurface* surface,
                                                   short direction, Closure closure, void* data) {
-  if (!point || !surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!point || !surface)) return 0;
   bool closed[2];
   VekSurLimits limits;
   GetClosedSurfInfo(*surface, closed, closure, data, limits);
@@ -238,10 +233,7 @@ short VekPositionVsSurfaceBorder::GetPosVsClosure(const VekPointOnEdgeCurve* poi
 
 VekPCurve* VekPositionVsSurfaceBorder::NextClosure(const VekPointOnEdgeCurve* point, const VekPCurve* previous,
                                                    short* position, short* direction, Closure closure, void* data) {
-  if (!point) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!point)) return nullptr;
   VekEdgeCurveIterator iterator(point->GetEdgeCurve());
   iterator.SetLeafScan(1);
   iterator.SetRepetitions(0);

@@ -27,6 +27,7 @@
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekSetOfPointsMapX.h"
@@ -51,10 +52,7 @@ void VekCheckCurve::SetConsoleOutput() { out_ = &VekOzmOutput::GetOut(); }
 
 void VekCheckCurve::SetEdgeCurveLimits(VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end) {
   if (!curve_ || !curve_->IsATypeOf(VekEdgeCurve::kType)) return;
-  if (!start || !end) {
-    VekOzmnull();
-    return;
-  }
+  if (!start || !end) return VekOzmnull();
   start_ = start, end_ = end;
   VekCrvParam low, high;
   start->GetParam(curve_, low);
@@ -81,10 +79,7 @@ void VekCheckCurve::VisitArcs(const Visit& visit) const {
 
 int VekCheckCurve::Run() {
   Initialize();
-  if (!VekIsGiven(curve_) || !GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve_) || !GetFactory())) return 0;
   VekRequireFinite(*this, "VekCrvLimits", limits_);
   const VekLocked<const VekCurve> locked(curve_);
   limits_ = VekGetOneTurn(*curve_, limits_);
@@ -251,10 +246,7 @@ bool VekCheckCurve::CheckMaxGap() const {
   while (VekCurve* const member = iterator.Next()) {
     if (member == reference) continue;
     const std::unique_ptr<VekMapX> map(edgeCurve->CreateMapX(reference, member));
-    if (!map) {
-      VekOzmnull();
-      return false;
-    }
+    if (VekReportIf(!map)) return false;
     if (!map->IsATypeOf(VekMapXSetOfPoints)) continue;
     const std::unique_ptr<VekMathSetOfPointsND> pairs(
         static_cast<const VekSetOfPointsMapX&>(*map).CreateMathSetOfPointsND());

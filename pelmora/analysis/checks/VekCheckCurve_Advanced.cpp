@@ -16,6 +16,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekCheckCurve.h"
@@ -26,10 +27,7 @@
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
 
 void VekCheckCurve::RunAdvanced() {
-  if (!curve_ || !GetFactory()) {
-    VekOzmnull();
-    return;
-  }
+  if (!curve_ || !GetFactory()) return VekOzmnull();
   CheckEnds();
   if (isThorough_) CheckBoxes();
 }
@@ -112,10 +110,7 @@ void VekCheckCurve::CheckBoxes() {
 
 int VekCheckCurve::GetTangentDiagnostic(int* gapDiagnostic, VekSurface** surface1, VekSurface** surface2) {
   if (gapDiagnostic) *gapDiagnostic = 0;
-  if (!curve_ || !GetFactory() || !curve_->IsATypeOf(VekEdgeCurve::kType)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve_ || !GetFactory() || !curve_->IsATypeOf(VekEdgeCurve::kType))) return 0;
   const double resolution = GetFactory()->GetResolution();
   const VekTolerance& tolerance = curve_->GetToleranceObject();
   int answer = 0;
@@ -125,10 +120,7 @@ int VekCheckCurve::GetTangentDiagnostic(int* gapDiagnostic, VekSurface** surface
     for (VekCurve* member = edgeCurve->GetNextCurve(nullptr); member && count < 2;
          member = edgeCurve->GetNextCurve(member))
       if (member->IsATypeOf(VekPCurve::kType)) pcurves[count++] = static_cast<VekPCurve*>(member);
-    if (count < 2) {
-      VekOzmnull();
-      return false;
-    }
+    if (VekReportIf(count < 2)) return false;
     VekSurface* const supports[2] = {pcurves[0]->GetSurface(), pcurves[1]->GetSurface()};
     if (supports[0]->IsATypeOf(VekPlaneType) && supports[1]->IsATypeOf(VekPlaneType)) return true;
     VekPointOnEdgeCurve* ends[2] = {start_, end_};

@@ -9,7 +9,7 @@
 #include "VekGeoFactory.h"
 #include "VekGuard.h"
 #include "VekMathConstants.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -65,10 +65,7 @@ class Measure {
 int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurface* support2, VekSurface* fillet,
                           double distance[2], double angle[2], double time[2],
                           VekSoftwareConfiguration* configuration) {
-  if (!factory || !support1 || !support2 || !fillet) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory || !support1 || !support2 || !fillet)) return 0;
   const auto start = std::chrono::steady_clock::now();
   const std::clock_t processor = std::clock();
   // The contacts are the borders on which v is constant, that with the first support at the low one. A basic shape has

@@ -10,6 +10,7 @@
 #include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekProcSurface.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -63,10 +64,7 @@ int VekCheckNLTSurface::CheckCutRipPlane() {
     }
   }
   const VekMathPlane* const plane = transformation->GetPlane();
-  if (!plane) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!plane)) return 0;
   factory.CreateCartesianPoint(plane->GetOrigin() + length * plane->GetSecondDirection());
   VekPlane* const cut = CreateHalfPlane(factory, *plane);
   VekSurface* const support = static_cast<const VekProcSurface&>(*surface_).GetSupport();

@@ -11,6 +11,7 @@
 #include "VekMathFunctionXY.h"
 #include "VekOzmContainer.h"
 #include "VekOzmOutput.h"
+#include "VekReportIf.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
 #include "VekSurface.h"
@@ -37,10 +38,7 @@ void VekCheckSurface::SetConsoleOutput() { out_ = &VekOzmOutput::GetOut(); }
 
 int VekCheckSurface::Run() {
   count_ = 0;
-  if (!GetFactory() || !VekIsGiven(surface_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(surface_))) return 0;
   // Removing the borders made below would remove an implicit surface with them.
   const VekLocked<const VekSurface> locked(surface_);
   VekRequireFinite(*this, "VekSurLimits", limits_);

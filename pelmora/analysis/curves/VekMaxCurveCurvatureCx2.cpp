@@ -18,9 +18,9 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSearchAttributes.h"
 #include "VekTimerOf.h"
@@ -62,10 +62,7 @@ VekMaxCurveCurvatureCx2::~VekMaxCurveCurvatureCx2() { VekGeoUtility::UnLock(curv
 int VekMaxCurveCurvatureCx2::RunOperator() {
   place_.reset();
   maxCurvature_ = 0;
-  if (!VekIsGiven(curve_) || limits_.IsEmpty()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve_) || limits_.IsEmpty())) return 0;
   VekRequireFinite(*this, "VekCrvLimits", limits_);
   const VekTolerance& tolerance = curve_->GetToleranceObject();
   const VekMathCurvatureFunctionX curvature =
@@ -204,10 +201,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxCurveCurvatureCx2(VekOzmS
   uchar isOnSurface = 0;
   stream.ReadBoolean(isOnSurface, "OnSurface");
   VekScaledInput input(stream, "", "VekMaxCurveCurvatureCx2");
-  if (!input.geometry || !input.geometry->IsATypeOf(isOnSurface ? VekPCurve::kType : VekCurve::kType)) {
-    VekOzmnull();
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(isOnSurface ? VekPCurve::kType : VekCurve::kType)))
     return nullptr;
-  }
   auto* curve = VekReadAs<VekCurve>(input.geometry);
   short orientation = 0;
   VekCrvLimits limits;

@@ -9,9 +9,9 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -32,10 +32,7 @@ VekPCrvPatchAnalysisCx2::VekPCrvPatchAnalysisCx2(VekSoftwareConfiguration* confi
 
 int VekPCrvPatchAnalysisCx2::RunOperator() {
   if (!patches_.empty()) return 0;
-  if (!VekIsGiven(&pcurve_)) {
-    VekOzmnull();
-    return -1;
-  }
+  if (VekReportIf(!VekIsGiven(&pcurve_))) return -1;
   VekRequireFinite(*this, "VekCrvLimits", limits_);
   const VekSurface& surface = *pcurve_.GetSurface();
   int nU, nV;
@@ -175,10 +172,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPCrvPatchAnalysis(VekOzmStre
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekScaledInput input(stream, "", "VekPCrvPatchAnalysis");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType))) return nullptr;
   const auto* pcurve = VekReadAs<VekPCurve>(input.geometry);
   VekCrvLimits limits;
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, pcurve, limits);

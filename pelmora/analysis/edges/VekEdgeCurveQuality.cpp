@@ -16,6 +16,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
@@ -55,10 +56,7 @@ VekEdgeCurveQuality::VekEdgeCurveQuality(VekGeoFactory* factory, VekSoftwareConf
                                          VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,
                                          const VekPointOnEdgeCurve* end, int count, VekCurve** curves)
     : VekEdgeCurveQuality(factory, configuration, edgeCurve, start, end, nullptr, nullptr) {
-  if (count > 0 && !edgeCurve) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(count > 0 && !edgeCurve)) return;
   for (int i = 0; i < count; ++i) {
     if (!edgeCurve->IsOwning(curves[i])) VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument);
     curves_.push_back(curves[i]);
@@ -77,10 +75,7 @@ VekEdgeCurveQuality::VekEdgeCurveQuality(VekGeoFactory* factory, VekEdgeCurve* e
 VekEdgeCurveQuality::~VekEdgeCurveQuality() = default;
 
 bool VekEdgeCurveQuality::GetStretches(Stretches& stretches) const {
-  if ((start_ || end_) && VekIsMissing(start_, end_)) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf((start_ || end_) && VekIsMissing(start_, end_))) return false;
   const VekCrvLimits limits = edgeCurve_->GetLimits();
   for (const int i : {0, 1}) {
     if (start_) {
@@ -161,10 +156,7 @@ void VekEdgeCurveQuality::Reconverge(const Stretches& s, int n, Gap& worst) cons
 
 double VekEdgeCurveQuality::ComputeMaxGap(VekCrvParam* onCurve1, VekCrvParam* onCurve2, double tolerance) {
   if (!pair_[0] || !pair_[1] || !edgeCurve_) return 0;
-  if (!factory_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory_)) return 0;
   Stretches s(pair_[0], pair_[1]);
   if (!GetStretches(s)) return 0;
 
@@ -195,10 +187,7 @@ double VekEdgeCurveQuality::ComputeMaxGap(VekCrvParam* onCurve1, VekCrvParam* on
 
   if (!triesConfusion && !worst.isInside) {
     const std::unique_ptr<VekMapX> map(edgeCurve_->CreateMapX(s.curves[0], s.curves[1]));
-    if (!map) {
-      VekOzmnull();
-      return 0;
-    }
+    if (VekReportIf(!map)) return 0;
     // The edge curve declares a larger gap than the samples show.
     const double declared = edgeCurve_->GetMaxGap();
     if (declared * declared > worst.square && map->IsATypeOf(VekMapXSetOfPoints)) {
@@ -215,10 +204,7 @@ double VekEdgeCurveQuality::ComputeMaxGap(VekCrvParam* onCurve1, VekCrvParam* on
 
 double VekEdgeCurveQuality::ComputeGlobalMaxGap(VekCrvParam* onCurve1, VekCrvParam* onCurve2, double tolerance) {
   if (!hasGivenCurves_) {
-    if (!edgeCurve_) {
-      VekOzmnull();
-      return 0;
-    }
+    if (VekReportIf(!edgeCurve_)) return 0;
     curves_.clear();
     VekEdgeCurveIterator iterator(edgeCurve_);
     iterator.SetLeafScan(1);

@@ -8,10 +8,10 @@
 #include "VekMathConstants.h"
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlacesInArcs.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
@@ -90,10 +90,7 @@ void VekEdgeCurveQuality::MeasureAlongEdge(int last, const Measure& measure) {
 }
 
 VekMathInterval VekEdgeCurveQuality::ComputeMinMaxAngle() {
-  if (!edgeCurve_) {
-    VekOzmnull();
-    return VekMathInterval();
-  }
+  if (VekReportIf(!edgeCurve_)) return VekMathInterval();
   const int level = GetOzmLevel(configuration_.Get(), "VekEdgeCurveQuality::ComputeMinMaxAngle");
   double low = 2, high = -2;  // no sines
   MeasureAlongEdge(level >= VekOzmVersionLevel_ECrvQuality_MinMaxAngleSampling ? 10 : 9,
@@ -105,10 +102,7 @@ VekMathInterval VekEdgeCurveQuality::ComputeMinMaxAngle() {
 }
 
 VekMathInterval VekEdgeCurveQuality::ComputeOrientedMinMaxAngle(int orientation1, int orientation2, int orientation3) {
-  if (!edgeCurve_) {
-    VekOzmnull();
-    return VekMathInterval();
-  }
+  if (VekReportIf(!edgeCurve_)) return VekMathInterval();
   double low = VekPI, high = -VekPI;
   bool isMeasured = false;
   MeasureAlongEdge(9, [&](const VekCrvParam& on1, const VekCrvParam& on2) {

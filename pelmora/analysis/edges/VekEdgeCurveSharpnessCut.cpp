@@ -23,6 +23,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSearchAttributes.h"
 #include "VekSmoothEdge.h"
 #include "VekSurface.h"
@@ -81,10 +82,9 @@ static bool IsPlane(const VekSurface* surface) { return surface->GetBasicSurface
 int VekEdgeCurveSharpnessCut::RunOperator() {
   zones_.clear();
   cursor_ = -1;
-  if (VekIsMissing(GetFactory(), edgeCurve_, start_, end_, pcurves_[0], pcurves_[1], surfaces_[0], surfaces_[1])) {
-    VekOzmnull();
+  if (VekReportIf(
+          VekIsMissing(GetFactory(), edgeCurve_, start_, end_, pcurves_[0], pcurves_[1], surfaces_[0], surfaces_[1])))
     return 1;
-  }
   const int level = GetOzmLevel(configuration_.Get(), "");
   VekCrvParam start, end;
   start_->GetParam(start);

@@ -8,9 +8,9 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -129,10 +129,7 @@ VekEdgeCurveSharpnessCut* VekEdgeCurveSharpnessCut::Read(VekOzmStream& stream) {
                                   VekPCurve::kType,   VekPointOnEdgeCurve::kType, VekPointOnEdgeCurve::kType,
                                   VekEdgeCurve::kType};
   for (int i = 0; i < 7; ++i)
-    if (!inputs[i] || !inputs[i]->IsATypeOf(kTypes[i])) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!inputs[i] || !inputs[i]->IsATypeOf(kTypes[i]))) return nullptr;
   short values[3];
   for (short& value : values) stream.ReadShort(value);
   auto cut = std::make_unique<VekEdgeCurveSharpnessCut>(

@@ -152,10 +152,7 @@ bool VekOzmSharpnessEvaluator::IsFilletOnSupport() const {
 void VekOzmSharpnessEvaluator::Evaluate() {
   result_ = VekTopSharpness();
   isKnown_ = false;
-  if (!edge_ || !curves_[0] || !curves_[1] || !surfaces_[0] || !surfaces_[1]) {
-    VekOzmnull();
-    return;
-  }
+  if (!edge_ || !curves_[0] || !curves_[1] || !surfaces_[0] || !surfaces_[1]) return VekOzmnull();
   if (kind_ == VekSharpnessConnectChecker) {
     EvaluateByChecker();
     return;
@@ -187,10 +184,7 @@ void VekOzmSharpnessEvaluator::Evaluate() {
 
 void VekOzmSharpnessEvaluator::EvaluateByChecker() {
   VekGeoFactory* const factory = edge_->GetFactory();
-  if (!factory || !points_[0] || !points_[1]) {
-    VekOzmnull();
-    return;
-  }
+  if (!factory || !points_[0] || !points_[1]) return VekOzmnull();
   int sides[2];
   for (const int i : {0, 1})
     sides[i] = (side_ == -1 ? -1 : 1) * edge_->GetOrientation(curves_[i]) * (orientations2_[i] == -1 ? -1 : 1) *

@@ -15,6 +15,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTemporary.h"
 #include "VekTolerance.h"
@@ -120,10 +121,7 @@ void VekCleanedLocalAnalysis2D::Clean() {
 void VekCleanedLocalAnalysis2D::GetMinMaxCurvaturesAndDirections(const VekSurParam& param, double& kmin, double& kmax,
                                                                  VekMathVector2D& min2D, VekMathVector2D& max2D,
                                                                  VekMathVector& min3D, VekMathVector& max3D) {
-  if (!analysis_) {
-    VekOzmnull();
-    return;
-  }
+  if (!analysis_) return VekOzmnull();
   analysis_->SetParam(cleaned_ ? cleaned_->CreateParam(param.GetParamU(), param.GetParamV()) : param);
   analysis_->GetMinMaxCurvaturesAndDirections(kmin, kmax, min2D, max2D, min3D, max3D);
 }
@@ -158,10 +156,7 @@ VekCleanedLocalAnalysis2D* VekCleanedLocalAnalysis2D::Read(VekOzmStream& stream)
   VekScaledInput input(stream, "", "VekCleanedLocalAnalysis2D");
   double maxDeformation;
   ScaleManager::ReadDouble(input.scale.get(), stream, 1, maxDeformation);
-  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   return input.HandOver(std::make_unique<VekCleanedLocalAnalysis2D>(
       input.factory, configuration, VekReadAs<VekSurface>(input.geometry), maxDeformation));
 }

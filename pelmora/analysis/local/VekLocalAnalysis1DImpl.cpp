@@ -11,8 +11,8 @@
 #include "VekMathCurvature.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -43,10 +43,7 @@ void Impl::ForgetFormerShape() {
 }
 
 int Impl::RunOperator() {
-  if (!VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve_))) return 0;
   const unsigned needed = requested_ & ~computed_;
   const int order = needed & kTorsion ? 3 : 2;
   if (needed && order_ < order) {
@@ -149,10 +146,7 @@ uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
 
 Impl* Impl::Read(VekOzmStream& stream) {
   VekScaledInput input(stream, "", "VekLocalAnalysis1DImpl");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   const auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvParam param;
   VekSoftwareConfiguration* configuration = nullptr;

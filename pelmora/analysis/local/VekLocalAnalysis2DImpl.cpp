@@ -6,6 +6,7 @@
 #include "VekMathCurvature.h"
 #include "VekMathInputError.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
 #include "VekSurface.h"
@@ -110,10 +111,7 @@ VekLocalAnalysis2DImpl::Derivatives VekLocalAnalysis2DImpl::GetDerivativesForCur
 }
 
 int VekLocalAnalysis2DImpl::RunOperator() {
-  if (!VekIsGiven(surface_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(surface_))) return 0;
   if (Needs(kFirstForm)) {
     const Derivatives& d = GetDerivatives(1);
     FirstFundamentalForm(d.Su, d.Sv, values_.firstForm[0], values_.firstForm[1], values_.firstForm[2]);

@@ -7,8 +7,8 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/analysis/VekLocalAnalysis2DImpl.h"
@@ -100,10 +100,7 @@ uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
 
 Impl* Impl::Read(VekOzmStream& stream) {
   VekScaledInput input(stream, "", "VekLocalAnalysis2DImpl");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   const auto* surface = VekReadAs<VekSurface>(input.geometry);
   VekSurParam param;
   VekSoftwareConfiguration* configuration = nullptr;

@@ -7,6 +7,7 @@
 #include "VekMathInputError.h"
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -71,10 +72,7 @@ static bool FindPoleNear(const VekSurface& surface, const VekSurParam& place, do
 
 bool VekSurNormal::Evaluate(double u, double v, int order, double* const rows[]) {
   const int count = (order + 1) * (order + 2) / 2;
-  if (!surface_ || std::find(rows, rows + count, nullptr) != rows + count) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!surface_ || std::find(rows, rows + count, nullptr) != rows + count)) return false;
   const auto index = [](int i, int j) { return (i + j) * (i + j + 1) / 2 + j; };  // of the term du^i dv^j
   constexpr int kHighest = 3;
   double jet[3 * 10] = {}, shift[2] = {0, 0};

@@ -13,6 +13,7 @@
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekPositionInLoops.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTemporary.h"
@@ -36,10 +37,7 @@ VekPositionPtVol::VekPositionPtVol(VekGeoFactory* factory, VekSoftwareConfigurat
                                    const VekCrvParam* ends, const VekMathBox* boxes, const VekMathPoint& point,
                                    double tolerance)
     : VekGeoOperator(factory), configuration_(configuration), point_(point), tolerance_(tolerance) {
-  if (faceCount > 0 && !(counts && curves && starts && ends && boxes)) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(faceCount > 0 && !(counts && curves && starts && ends && boxes))) return;
   int edge = 0;
   for (int i = 0; i < faceCount; ++i) {
     Face face;
@@ -142,10 +140,7 @@ bool VekPositionPtVol::CountCrossings(const VekMathVector& direction, double len
 
 int VekPositionPtVol::RunOperator() {
   position_ = -1;
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!GetFactory())) return 1;
   VekMathBox all;
   for (const Face& face : faces_) all.AddInside(face.box);
   if (all.IsEmpty() || GetDistance(all, point_) > tolerance_) return 0;
@@ -216,10 +211,7 @@ VekPositionPtVol* VekPositionPtVol::Read(VekOzmStream& stream) {
   if (scale) scale->ScaleDouble(tolerance);
   std::vector<VekPCurve*> curves;
   for (VekGeometry* each : input.all) {
-    if (!each || !each->IsATypeOf(VekPCurve::kType)) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!each || !each->IsATypeOf(VekPCurve::kType))) return nullptr;
     curves.push_back(static_cast<VekPCurve*>(each));
   }
   std::vector<VekCrvParam> starts(total), ends(total);

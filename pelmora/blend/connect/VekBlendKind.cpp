@@ -38,9 +38,9 @@
 #include "VekHostParallelComputer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekParallelCutter.h"
 #include "VekParallelPiece.h"
+#include "VekReportIf.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekRollingEdgeCutter.h"
 #include "VekSmoothFilletCutter.h"
@@ -393,9 +393,6 @@ const VekBlendKind& VekBlendKind::Find(VekBlendSupports supports, const VekConne
 }
 
 std::unique_ptr<VekConnectComputer> CreateConnectComputer(VekBlendSupports supports, const VekBlendInput& input) {
-  if (!input.factory || !input.supports || !input.tool) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.factory || !input.supports || !input.tool)) return nullptr;
   return VekBlendKind::Find(supports, *input.tool).createComputer(input);
 }

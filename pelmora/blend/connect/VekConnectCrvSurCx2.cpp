@@ -13,7 +13,7 @@
 #include "VekGeoFactory.h"
 #include "VekIdOf.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -40,10 +40,7 @@ void VekConnectCrvSurCx2::MarkSupport(int support) {
 
 bool VekConnectCrvSurCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                                      const VekCrvLimits* limits) {
-  if (!point) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!point)) return false;
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
   const int given = computer->GetNumberOfGiven();
   auto* const curve = dynamic_cast<VekCurve*>(on);

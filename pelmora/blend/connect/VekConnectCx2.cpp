@@ -22,6 +22,7 @@
 #include "VekPlacesInSpace.h"
 #include "VekPlane.h"
 #include "VekPoint.h"
+#include "VekReportIf.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekConnectTool.h"
@@ -105,10 +106,7 @@ std::unique_ptr<VekConnectComputer> VekConnectCx2::MakeComputer() const {
 }
 
 int VekConnectCx2::BuildPieces() {
-  if (!computer_) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!computer_)) return 1;
   const bool hasSurface = kind_.layout->HasSurface();
   std::exception_ptr error;  // the last one
   std::vector<int> firsts;
@@ -323,10 +321,7 @@ void VekConnectCx2::SetSupportIndexTable(const int* indices) {
 }
 bool VekConnectCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                                const VekCrvLimits* limits) {
-  if (!point) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!point)) return false;
   const auto* const curve = dynamic_cast<const VekCurve*>(on);
   const VekCrvLimits range = limits ? *limits : curve ? curve->GetLimits() : VekCrvLimits();
   bool isUnmoved;

@@ -18,10 +18,10 @@
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -122,10 +122,7 @@ bool VekConnectInput::Read(VekOzmStream& stream) {
   VekConnectToolSetCreationConfig(configuration);
   VekExtOzmReplay* const recorded = VekExtOzmReplay::VekLoadOzmReplay(stream);
   VekConnectToolSetCreationConfig(nullptr);
-  if (!recorded || !recorded->GetOperator()) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!recorded || !recorded->GetOperator())) return false;
   if (stream.GetReplayContext()) stream.GetReplayContext()->AddToolsToDelete(recorded);
   tool = static_cast<VekIPGMConnectTool*>(
       VekOzmItfProtectedServices::QueryInterface(recorded->GetOperator(), IID_VekIPGMConnectTool, VekOzmItfKeep));

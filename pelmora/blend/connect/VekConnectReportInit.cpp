@@ -13,8 +13,8 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -61,10 +61,7 @@ const VekString* VekConnectReportInit::GetOperatorId() {
 
 int VekConnectReportInit::RunOperator() {
   hasFailed_ = true;
-  if (!computer_ || (!point_.on && !HasEdge() && point_.support < input_->count)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!computer_ || (!point_.on && !HasEdge() && point_.support < input_->count))) return 0;
   // A place a hair beyond the end of the curve is its end.
   const bool isWide = GetOzmLevel(configuration_.Get(), "VekConnectReportInitSurSurCx2::RunOperator") >=
                       VekOzmVersionLevel_ConnectSurSur_EnlargeBoundaryDomainForReportInit;

@@ -12,6 +12,7 @@
 #include "VekIdOf.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekRestore.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -106,10 +107,7 @@ bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {
 bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                                      const VekCrvLimits* limits) {
   auto* const curve = dynamic_cast<VekCurve*>(on);
-  if ((!curve && support < GetNumberOfSupports()) || !point) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf((!curve && support < GetNumberOfSupports()) || !point)) return false;
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
   if (!computer) return false;
   const int unknowns = computer->GetLayout().unknowns;

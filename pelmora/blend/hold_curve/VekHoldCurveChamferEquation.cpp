@@ -7,16 +7,14 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
 static std::unique_ptr<VekConnectEquation> MakeEquation(VekSoftwareConfiguration* configuration, const VekPCurve* held,
                                                         int heldSide, const VekSurface* surface, int side,
                                                         VekHeldChamfer::Size kind, double value) {
-  if (!held || !surface) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!held || !surface)) return nullptr;
   return std::make_unique<VekHeldEquation<VekHeldChamfer>>(
       configuration, surface->GetToleranceObject(),
       VekHeldChamfer{{VekBlendSide(held).OnFace(held, heldSide), VekBlendSide(surface, side)}, kind, value});

@@ -16,6 +16,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSplineLaw.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekQuinticInterpolation.h"
@@ -31,10 +32,7 @@ VekSplineLawOp::VekSplineLawOp(VekGeoFactory* factory, VekSoftwareConfiguration*
 VekSplineLawOp::VekSplineLawOp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count,
                                const double* params, const double* values, int isClosed, int radiusLawMode)
     : VekSplineLawOp(factory, configuration, count, isClosed, radiusLawMode) {
-  if (!params || !values || count < 2) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!params || !values || count < 2)) return;
   for (size_t i = 0; i < points_.size(); ++i) points_[i].param = params[i], points_[i].value = values[i];
 }
 
@@ -98,16 +96,12 @@ bool VekSplineLawOp::HasMiddlePoints() const {
 
 int VekSplineLawOp::RunOperator() {
   SetSplineLaw(nullptr);
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   Points points = points_;
   const auto doesNotIncrease = [](const Point& a, const Point& b) { return !(a.param < b.param); };
-  if (points.size() < 2 || std::adjacent_find(points.begin(), points.end(), doesNotIncrease) != points.end()) {
-    VekOzmnull();
+  if (VekReportIf(points.size() < 2 ||
+                  std::adjacent_find(points.begin(), points.end(), doesNotIncrease) != points.end()))
     return 0;
-  }
   bool isSmooth = true;
   if (radiusLawMode_) {
     const bool endsAreNatural =

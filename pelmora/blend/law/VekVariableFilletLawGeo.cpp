@@ -12,6 +12,7 @@
 #include "VekFactoryTools.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
+#include "VekReportIf.h"
 #include "VekSplineLaw.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekSplineLawOp.h"
@@ -116,10 +117,7 @@ void VekVariableFilletLawGeo::CreateSortedTable() {
 // --- A law
 
 VekSplineLaw* VekVariableFilletLawGeo::CreateLawFromTable(const Table& table) {
-  if (table.empty() || !GetFactory()) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(table.empty() || !GetFactory())) return nullptr;
   const VekTolerance& tolerance = GetModelTolerance();
   const int count = static_cast<int>(table.size());
   VekSplineLawOp op(GetFactory(), configuration_.Get(), count, isClosed_, radiusLawMode_);

@@ -14,6 +14,7 @@
 #include "VekMathComparison.h"
 #include "VekMathFunctionX.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSplineLaw.h"
 #include "VekTolerance.h"
 #include "VekVariableFilletInitPCrv.h"
@@ -31,10 +32,7 @@ static VekCrvParam GetParamOn(const VekCurve* curve, const VekCrvParam& param, c
 std::vector<VekVariableFilletLawGeo::Twist> VekVariableFilletLawGeo::FindTwistEdges() {
   std::vector<Twist> twists;
   lawOfEdge_.clear();
-  if (!places_ || !radiusLaw_) {
-    VekOzmnull();
-    return twists;
-  }
+  if (VekReportIf(!places_ || !radiusLaw_)) return twists;
   const VekCrvLimits limits = spine_->GetLimits();
   const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
   int law = 0;  // of the stretch that has been reached
@@ -60,10 +58,7 @@ std::vector<VekVariableFilletLawGeo::Twist> VekVariableFilletLawGeo::FindTwistEd
 // end of that fillet.
 std::optional<double> VekVariableFilletLawGeo::FindOnSpine(VekEdge* edge, int end, double place) const {
   const VekCurve* const curve = edge ? edge->GetCurve() : nullptr;
-  if (!curve) {
-    VekOzmnull();
-    return std::nullopt;
-  }
+  if (VekReportIf(!curve)) return std::nullopt;
   const auto isFillet = [](const VekFace* face) {
     return face->GetSurface() && face->GetSurface()->IsATypeOf(VekFilletSurface::kType);
   };

@@ -4,16 +4,13 @@
 
 #include "VekMathInterval2D.h"
 #include "VekMathVector2D.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 
 VekSurTo2DMapping::VekSurTo2DMapping(VekGeoFactory* factory, const VekSurface* surface, const VekSurLimits* limits,
                                      VekMappingValidity validity)
     : VekOzmOperator(factory), surface_(surface), validity_(validity) {
-  if (!surface) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!surface)) return;
   limits_ = limits ? *limits : surface->GetLimits();
 }
 

@@ -5,7 +5,7 @@
 #include "VekArcBend.h"
 #include "VekBlendSides.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
@@ -13,10 +13,7 @@ int VekParallelPiece::DeformTracks(VekCrvParam* start, const VekSurParam* startT
                                    const VekSurParam* endTarget, int, int, const double* startDirection,
                                    const double* endDirection) {
   if (!start || !end) return 1;
-  if (!startTarget || !endTarget) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!startTarget || !endTarget)) return 0;
   if (IsResting(1)) return 0;
   double uv[2][2];
   startTarget->GetParams(uv[0][0], uv[0][1]), endTarget->GetParams(uv[1][0], uv[1][1]);

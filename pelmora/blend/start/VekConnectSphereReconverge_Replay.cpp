@@ -7,6 +7,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectSphereReconverge.h"
@@ -40,10 +41,7 @@ void Op::WriteInput(VekOzmStream& stream) {
   stream.WriteBoolean(isExhaustive_);
   const VekConnectTool::ModelScale scaled(GetModelTolerance().Scale());
   for (VekConnectTool* tool : tools_) {
-    if (!tool) {
-      VekOzmnull();
-      return;
-    }
+    if (!tool) return VekOzmnull();
     short level, version;
     VekExtOzmReplay* const replay = tool->IsRecordable(level, version);
     replay->VekSaveOzmReplay(tool, stream, 999, 1, 0, nullptr);
@@ -69,10 +67,7 @@ static VekConnectTool* ReadTool(VekOzmStream& stream, short version) {
     return tool;
   }
   VekExtOzmReplay* const recorded = VekExtOzmReplay::VekLoadOzmReplay(stream);
-  if (!recorded) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!recorded)) return nullptr;
   if (context) context->AddToolsToDelete(recorded);
   return dynamic_cast<VekConnectTool*>(recorded->GetOperator());
 }
@@ -170,10 +165,7 @@ void Op::Dump(VekOzmOutput& out) {
   int i = 0;
   for (const Support& support : supports_) {
     out << "Init " << ++i << ":\n";
-    if (!support.surface) {
-      VekOzmnull();
-      return;
-    }
+    if (!support.surface) return VekOzmnull();
     out << "  Surface:" << support.surface->IsA() << "_" << support.surface->GetPersistentTag() << "\n  Parameter: ";
     Tell(out, support.start);
     Draw(support.surface, support.start, i - 1);

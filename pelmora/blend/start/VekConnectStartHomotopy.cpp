@@ -17,6 +17,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -91,10 +92,7 @@ void Start::SetSpineLimits(const VekCrvParam* circleLow, const VekCrvParam* circ
 }
 
 bool Start::SetHoldCurve(VekPCurve* curve, const VekCrvLimits& limits) {
-  if (!VekIsGiven(curve) || !VekIsGiven(supports_[0].edge) || !VekIsGiven(supports_[1].edge)) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!VekIsGiven(curve) || !VekIsGiven(supports_[0].edge) || !VekIsGiven(supports_[1].edge))) return false;
   hold_ = curve, holdLimits_ = limits;
   if (curve->GetSurface() == supports_[0].surface) return true;
   if (curve->GetSurface() != supports_[1].surface) return false;
@@ -153,10 +151,7 @@ bool Start::FindBesideEdge() {
 // The curve and its face are what the blend leaves; the unknowns are the place on the curve and that on the other
 // support.
 bool Start::FindOnHoldCurve() {
-  if (!hold_) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!hold_)) return false;
   const std::unique_ptr<VekDistanceMinPtCrv> search(
       VekCreateDistanceMin(factory_, configuration_.Get(), supports_[0].contact, hold_, VekSkillUnrun));
   search->SetLimits(holdLimits_);
@@ -250,10 +245,7 @@ void VekConnectStartHomotopy::GetParamCircleSurface(VekMathPoint& edge, VekMathP
 }
 
 VekCurve* VekConnectStartHomotopy::GetCurve() const {
-  if (!factory_ || !tool_ || !supports_[0].edge) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory_ || !tool_ || !supports_[0].edge)) return nullptr;
   const VekMathPoint contacts[2] = {supports_[0].contact, supports_[1].contact};
   const VekMathVector normals[2] = {supports_[0].normal, supports_[1].normal};
   return VekCreateBlendSection(factory_, *tool_, contacts, normals);

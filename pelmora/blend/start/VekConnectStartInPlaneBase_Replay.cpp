@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
@@ -69,10 +70,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmSt
   VekExtOzmReplay* const recorded = VekExtOzmReplay::VekLoadOzmReplay(stream);
   VekConnectToolSetCreationConfig(nullptr);
   auto* const tool = recorded ? dynamic_cast<VekConnectTool*>(recorded->GetOperator()) : nullptr;
-  if (!tool) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!tool)) return nullptr;
   if (stream.GetReplayContext()) stream.GetReplayContext()->AddToolsToDelete(recorded);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);

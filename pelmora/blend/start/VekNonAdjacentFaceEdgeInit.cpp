@@ -11,6 +11,7 @@
 #include "VekNonAdjacentMarch.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -43,10 +44,8 @@ void VekNonAdjacentFaceEdgeInit::GetResultOnEdge(int side, VekPCurve*& curve, Ve
 }
 
 VekMathDiagnostic VekNonAdjacentFaceEdgeInit::Run() {
-  if (!factory_ || !edge_ || !face_.limits || !face_.surface || (!isInside_[0] && !face_.edge)) {
-    VekOzmnull();
+  if (VekReportIf(!factory_ || !edge_ || !face_.limits || !face_.surface || (!isInside_[0] && !face_.edge)))
     return VekMathNullFunction;
-  }
   const VekSurface& surface = *face_.surface;
   VekNonAdjacentInitFaceEdgeSystem system(configuration_.Get(), VekBlendSide(&surface, face_.side),
                                           edge_->EvalPoint(onEdge_) - VekMathPoint(), edge_->EvalFirstDeriv(onEdge_),

@@ -14,8 +14,8 @@
 #include "VekNonAdjacentInitFacesSystem.h"
 #include "VekNonAdjacentMarch.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -77,10 +77,7 @@ bool VekNonAdjacentFacesInit::GetStartPlane(const double* tangent, double* norma
 
 VekMathDiagnostic VekNonAdjacentFacesInit::Run() {
   for (const Face& face : faces_)
-    if (!factory_ || !face.surface || !face.limits) {
-      VekOzmnull();
-      return VekMathNoConvergence;
-    }
+    if (VekReportIf(!factory_ || !face.surface || !face.limits)) return VekMathNoConvergence;
   VekNonAdjacentInitFacesSystem system(configuration_.Get(), VekBlendSide(faces_[0].surface, faces_[0].side),
                                        VekBlendSide(faces_[1].surface, faces_[1].side), place_ - VekMathPoint(),
                                        toolType_, factory_->GetToleranceObject());

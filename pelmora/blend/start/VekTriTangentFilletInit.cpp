@@ -10,6 +10,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -19,10 +20,7 @@ VekTriTangentFilletInit::VekTriTangentFilletInit(VekGeoFactory* factory, VekSoft
                                                  const VekSurLimits* limits, const int* sides,
                                                  const VekTritangentFilletTool* tool)
     : factory_(factory), configuration_(configuration), tool_(tool), edges_{}, surfaces_{}, sides_{} {
-  if (!edges || !places || !limits || !sides) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!edges || !places || !limits || !sides)) return;
   SetPCurveAndParam(edges, places);
   std::copy_n(limits, 3, limits_), std::copy_n(sides, 3, sides_);
   for (int i = 0; i < 3; ++i) {

@@ -8,7 +8,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathPolynomX.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -70,10 +70,7 @@ bool VekConnectTool::GetScaleManager(double recordedScale, VekGeoQBRScaleManager
 
 bool VekConnectTool::GetScaleManager(VekGeoFactory* factory, VekGeoQBRScaleManager*& manager) {
   manager = nullptr;
-  if (!factory) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!factory)) return false;
   manager = new VekGeoQBRScaleManager(factory);
   VekGeoQBRScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekConnectTool"));
   manager = VekGeoQBRScaleManager::KeepForReplay(manager, factory);
@@ -95,10 +92,7 @@ void VekConnectTool::ReadScaleInfo(VekOzmStream& stream, double& scale) {
 }
 
 bool VekConnectTool::IsPolynomialConstant(const VekMathPolynomX* polynomial) const {
-  if (!polynomial) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!polynomial)) return false;
   const VekTolerance& tolerance = GetModelTolerance();
   const bool isExact = GetOzmLevel(configuration_.Get(), "VekVariableFilletTool::IsRadiusConstantOnArc") >=
                        VekOzmVersionLevel_ConnectVariableToolIsConstant;

@@ -10,6 +10,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSpineLaw.h"
 #include "VekSurface.h"
 #include "VekToolRecord.h"
@@ -101,10 +102,7 @@ VekParallelComputer* VekParallelConnectTool::GetComputer(VekCurve* guide, VekCrv
                                                          VekSurLimits& onSurface, int surfaceOrientation,
                                                          unsigned char isSurfaceMarked, VekMathSetOfPointsND* inits,
                                                          unsigned char creationFlag) {
-  if (!guide || !surface) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!guide || !surface)) return nullptr;
   if (VekDistanceTool* const distance = GetDistanceTool()) {
     try {
       VekParallelComputer* const own =

@@ -12,8 +12,8 @@
 #include "VekMathInterval.h"
 #include "VekMathPiecewiseX.h"
 #include "VekOzmOutput.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
@@ -24,10 +24,7 @@ int VekParallelConnectTool::ProjectOnOriginalSurface(VekCurve* guide, const VekC
                                                      VekPCurve*& curve, VekCrvParam& onCurve,
                                                      VekSurParam& place) const {
   face = nullptr, curve = nullptr;
-  if (!guide) {
-    VekOzmnull();
-    return -1;
-  }
+  if (VekReportIf(!guide)) return -1;
   if (!originFace_ || !originEdge_ || !originCurve_) return 0;
   const std::unique_ptr<VekDistanceMinPtCrv> nearest(VekCreateDistanceMin(
       guide->GetFactory(), GetSoftwareConfiguration(), guide->EvalPoint(onGuide), originEdge_, VekSkillRunNow));
@@ -39,10 +36,7 @@ int VekParallelConnectTool::ProjectOnOriginalSurface(VekCurve* guide, const VekC
 
 int VekParallelConnectTool::ValidateInitSide(VekCurve* guide, const VekCrvParam& onGuide, VekSurface* surface,
                                              const VekSurParam& place, double distance, double*, double* value) const {
-  if (!guide || !surface || !originFace_) {
-    VekOzmnull();
-    return -1;
-  }
+  if (VekReportIf(!guide || !surface || !originFace_)) return -1;
   const VekTolerance& tolerance = guide->GetToleranceObject();
   if (value) *value = -tolerance.Scale();
   const VekMathVector arm = surface->EvalPoint(place) - guide->EvalPoint(onGuide);

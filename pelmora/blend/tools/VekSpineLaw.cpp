@@ -13,7 +13,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPolynomX.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 constexpr int kInFormula = 4;  // places that tell how a size varies in each formula of its law
@@ -31,10 +31,7 @@ const VekTolerance& VekSpineLaw::GetTolerance() const {
 }
 
 VekMathDiagnostic VekSpineLaw::FindSpineParam(double w, double& t) const {
-  if (!mapping_) {
-    VekOzmnull();
-    return VekMathNullFunction;
-  }
+  if (VekReportIf(!mapping_)) return VekMathNullFunction;
   double low, high;
   mapping_->GetLimits(low, high);
   return FindSpineParam(w, VekMathInterval(low, high), t);
@@ -164,10 +161,7 @@ int VekSpineLaw::FindConstraint(double w) const {
 }
 
 bool VekSpineLaw::IsConstantOnArc(int arc, const PolynomialTest& isConstant) const {
-  if (!value_ || arc < 1 || arc >= value_->GetNumberOfConstraints()) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!value_ || arc < 1 || arc >= value_->GetNumberOfConstraints())) return false;
   const VekMathFunctionX* const function = value_->GetArcFunctionX(arc);
   const auto test = [&](const VekMathFunctionGeneral* f) {
     return f->IsATypeOf(VekMathKindPolynomial) && isConstant(static_cast<const VekMathPolynomX*>(f));
@@ -179,10 +173,7 @@ bool VekSpineLaw::IsConstantOnArc(int arc, const PolynomialTest& isConstant) con
 }
 
 bool VekSpineLaw::IsConstantAt(double t, const PolynomialTest& isConstant) const {
-  if (!value_ || !mapping_) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!value_ || !mapping_)) return false;
   const double w = mapping_->Eval(t);
   const int constraint = FindConstraint(w);
   if (constraint < 0) return IsConstantOnArc(value_->GetArc(w), isConstant);

@@ -12,6 +12,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSpineLaw.h"
 #include "VekTolerance.h"
 #include "VekToolRecord.h"
@@ -84,10 +85,7 @@ bool VekVariableFilletTool::ComputeSpineParametersAtRadiusConstraints(VekRawColl
                                                                       VekRawCollint& constraints) const {
   params.RemoveAll();
   constraints.RemoveAll();
-  if (!GetRadius() || !GetMapping()) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!GetRadius() || !GetMapping())) return false;
   const double epsilon = radius_->GetTolerance().Epsg();
   double low, high;
   GetMapping()->GetLimits(low, high);
@@ -97,10 +95,7 @@ bool VekVariableFilletTool::ComputeSpineParametersAtRadiusConstraints(VekRawColl
     params.Append(std::fabs(t - low) < epsilon ? low : std::fabs(t - high) < epsilon ? high : t);
     constraints.Append(i);
     if (!areDrawn) continue;
-    if (!spine_ || !spine_->GetFactory()) {
-      VekOzmnull();
-      return false;
-    }
+    if (VekReportIf(!spine_ || !spine_->GetFactory())) return false;
     constexpr int kWhite[3] = {15, 15, 15};
     VekGeoOpDebug::DrawPointOnCurve(spine_, params[params.Size()], kWhite);
   }
@@ -132,10 +127,7 @@ bool VekVariableFilletTool::GetSpineParametersAtRadiusConstraints(VekRawColldoub
 }
 
 bool VekVariableFilletTool::GetRadiusConstraintIndex(int k, int& constraint) {
-  if (k < 1 || k > constraintIndices_.Size()) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(k < 1 || k > constraintIndices_.Size())) return false;
   constraint = constraintIndices_[k];
   return true;
 }

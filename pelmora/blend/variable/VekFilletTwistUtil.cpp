@@ -11,6 +11,7 @@
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -203,10 +204,7 @@ int VekFilletTwistUtil::VekFilletTwistFindDiagnosticAtPoint(const double* X, con
 int VekFilletTwistUtil::VekFilletTwistFindDiagnosticAtPoint(const double* X, const double*, const int*,
                                                             const VekCurve* curve1, const VekCurve* curve2,
                                                             double radius) {
-  if (!VekIsGiven(curve1) || !VekIsGiven(curve2)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve1) || !VekIsGiven(curve2))) return 0;
   const VekTolerance& tolerance = curve1->GetToleranceObject();
   if (radius <= tolerance.Resolution()) return kUnknown;
   const VekMathVector centre(X + 2);
@@ -218,10 +216,7 @@ int VekFilletTwistUtil::VekFilletTwistFindDiagnosticAtPoint(const double* X, con
 int VekFilletTwistUtil::VekFilletTwistFindDiagnosticAtPoint(const double* X, const double* dX, const int*,
                                                             const VekCurve* curve, const VekSurface* surface,
                                                             int orientation, double radius) {
-  if (!VekIsGiven(curve) || !VekIsGiven(surface)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve) || !VekIsGiven(surface))) return 0;
   const VekTolerance& tolerance = curve->GetToleranceObject();
   const Bend bend(*curve, X[0], tolerance);
   VekBlendContact contact;

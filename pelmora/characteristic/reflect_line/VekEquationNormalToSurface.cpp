@@ -3,17 +3,14 @@
 #include <cstring>
 
 #include "VekMathNormal.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 bool VekEquationNormalToSurface::IsAKindOf(const char* name) const {
   return std::strcmp(name, IsA()) == 0 || VekMathFunctionXY::IsAKindOf(name);
 }
 
 double VekEquationNormalToSurface::Eval(const double& u, const double& v) const {
-  if (!normal_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!normal_)) return 0;
   VekMathVector normal;
   return (normal_->EvalNormal(normal, u, v) ? normal : VekMathVector(1, 0, 0)) * direction_;
 }

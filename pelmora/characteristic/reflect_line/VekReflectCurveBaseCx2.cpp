@@ -17,6 +17,7 @@
 #include "VekReflectRegions.h"
 #include "VekReflectRidges.h"
 #include "VekReflectStarts.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekStraightRidges.h"
 #include "VekSurface.h"
@@ -72,10 +73,7 @@ void VekReflectCurveBaseCx2::SetLimits(const VekSurLimits* limits) {
 
 int VekReflectCurveBaseCx2::RunOperator() {
   CleanResults();
-  if (!GetFactory() || !VekIsGiven(surface_) || (isSeen_ && !VekIsGiven(eye_))) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(surface_) || (isSeen_ && !VekIsGiven(eye_)))) return 1;
   VekReflectLight light{std::nullopt, direction_, angle_};
   if (eye_) light.eye = eye_->GetMathPoint();
   SetMotion(light);

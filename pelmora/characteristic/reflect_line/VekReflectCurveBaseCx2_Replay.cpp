@@ -14,6 +14,7 @@
 #include "VekPoint.h"
 #include "VekReadAs.h"
 #include "VekReflectLine.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -62,11 +63,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurveBase(VekOzmStrea
   VekGeometry* geometry[2] = {nullptr, nullptr};
   stream.ReadGeometryZ9(geometry, isSeen ? 2 : 1, "InputGeometry");
   VekGeoFactory* factory = geometry[0] ? geometry[0]->GetFactory() : nullptr;
-  if (!factory || !geometry[0]->IsATypeOf(VekSurface::kType) ||
-      (isSeen && !(geometry[1] && geometry[1]->IsATypeOf(VekPoint::kType)))) {
-    VekOzmnull();
+  if (VekReportIf(!factory || !geometry[0]->IsATypeOf(VekSurface::kType) ||
+                  (isSeen && !(geometry[1] && geometry[1]->IsATypeOf(VekPoint::kType)))))
     return nullptr;
-  }
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, "VekReflectCurveBase");
   manager = ScaleManager::KeepForReplay(manager, factory);

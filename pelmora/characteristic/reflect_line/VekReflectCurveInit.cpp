@@ -12,9 +12,9 @@
 #include "VekGeoFactory.h"
 #include "VekLocked.h"
 #include "VekMathDirection.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -66,10 +66,8 @@ VekReflectCurveInit::VekReflectCurveInit(VekGeoFactory* factory, VekSoftwareConf
 int VekReflectCurveInit::Run() {
   params_.clear(), points_.clear();
   BeginningPoint();
-  if (!GetFactory() || !VekIsGiven(edgeCurve_) || !VekIsGiven(surface_) || !ends_[0] || !ends_[1]) {
-    VekOzmnull();
+  if (VekReportIf(!GetFactory() || !VekIsGiven(edgeCurve_) || !VekIsGiven(surface_) || !ends_[0] || !ends_[1]))
     return 0;
-  }
   VekEdgeCurveIterator curves(edgeCurve_);
   curves.SetType(VekPCurve::kType);
   curves.SetMandatorySurface(surface_);

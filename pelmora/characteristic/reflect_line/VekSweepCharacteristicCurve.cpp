@@ -10,6 +10,7 @@
 #include "VekReadAs.h"
 #include "VekReflectLine.h"
 #include "VekReflectPlane.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekUnicodeString.h"
@@ -92,10 +93,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCharacteristicCurve(Vek
   VekGeometry* geometry = nullptr;
   stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
   VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (!factory || !geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || !geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, "VekSweepCharacteristicCurve");
   manager = ScaleManager::KeepForReplay(manager, factory);

@@ -26,6 +26,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
+#include "VekReportIf.h"
 #include "VekRestore.h"
 #include "VekSearchedPart.h"
 #include "VekTimerOf.h"
@@ -72,10 +73,7 @@ VekDistanceMinCrvCrvCx2::VekDistanceMinCrvCrvCx2(VekGeoFactory* factory, VekSoft
                                                  const VekPointOnCurve* end1, const VekPointOnCurve* start2,
                                                  const VekPointOnCurve* end2)
     : VekDistanceMinCrvCrvCx2(factory, configuration, curve1, curve2) {
-  if (!start1 || !end1 || !start2 || !end2) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!start1 || !end1 || !start2 || !end2)) return;
   const VekPointOnCurve* const points[2][2] = {{start1, end1}, {start2, end2}};
   for (int i = 0; i < 2; ++i) {
     VekCrvParam ends[2];
@@ -108,10 +106,7 @@ void VekDistanceMinCrvCrvCx2::GetCurveParam(const VekCurve* curve, VekCrvParam& 
 }
 
 VekPointOnCurve* VekDistanceMinCrvCrvCx2::GetPointOnCurve(const VekCurve* curve) const {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!GetFactory())) return nullptr;
   for (int i = 0; i < 2; ++i)
     if (curve && curve == curve_[i]) return GetFactory()->CreatePointOnCurve(param_[i], curve_[i]);
   return nullptr;
@@ -121,10 +116,7 @@ VekPointOnCurve* VekDistanceMinCrvCrvCx2::GetPointOnCurve(const VekCurve* curve)
 
 int VekDistanceMinCrvCrvCx2::RunOperator() {
   square_ = -1;
-  if (!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1])) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1]))) return 0;
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
   const VekRestore first(limits_[0]), second(limits_[1]);  // the next run may find the curves elsewhere

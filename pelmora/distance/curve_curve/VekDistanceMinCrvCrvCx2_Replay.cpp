@@ -16,6 +16,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
@@ -58,10 +59,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinCrvCrv(VekOzmStre
   VekGeometry* geometry[2] = {nullptr, nullptr};
   if (count == 2) stream.ReadGeometryZ9(geometry, count, "InputGeometry");
   for (const VekGeometry* curve : geometry)
-    if (!curve || !curve->IsATypeOf(VekCurve::kType) || !curve->GetFactory()) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!curve || !curve->IsATypeOf(VekCurve::kType) || !curve->GetFactory())) return nullptr;
   VekGeoFactory* factory = geometry[0]->GetFactory();
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekDistanceMinCrvCrv"));
@@ -189,10 +187,7 @@ void VekDistanceMinCrvCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out
 }
 
 VekOzmOperator::VekCheckDiagnostic VekDistanceMinCrvCrvCx2::CheckOutput(VekOzmOutput& out) {
-  if (!curve_[0] || !curve_[1]) {
-    VekOzmnull();
-    return VekCheckError;
-  }
+  if (VekReportIf(!curve_[0] || !curve_[1])) return VekCheckError;
   if (!MinDistanceFound()) return VekCheckOK;
   VekCheckDiagnostic worst = VekCheckOK;
   if (square_ < 0) {
@@ -219,10 +214,7 @@ VekOzmOperator::VekCheckDiagnostic VekDistanceMinCrvCrvCx2::CheckOutput(VekOzmOu
 }
 
 uchar VekDistanceMinCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!curve_[0] || !curve_[1] || !GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve_[0] || !curve_[1] || !GetFactory())) return 0;
   uchar isFound = 0;
   stream.ReadBoolean(isFound);
   if ((isFound != 0) != (MinDistanceFound() != 0)) return 0;

@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekMathConstants.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/distance/VekEquationDistancePtCrvDeriv.h"
@@ -66,10 +67,7 @@ void VekFunctionDistCrvCrv::UpdateCache(double t, double u, double value) const 
 }
 
 void VekFunctionDistCrvCrv::EvalInt(double t) const {
-  if (!curve1_ || !curve2_) {
-    VekOzmnull();
-    return;
-  }
+  if (!curve1_ || !curve2_) return VekOzmnull();
   const VekMathPoint point = curve1_->EvalPoint(curve1_->CreateParam(t));
   distance_->SetPoint(point);
   const double from = std::isnan(lastT_) ? interval1_.GetMin() : lastT_;
@@ -88,10 +86,7 @@ double VekFunctionDistCrvCrv::Eval(const double& t) const {
 }
 
 double VekFunctionDistCrvCrv::EvalFirstDeriv(const double& t) const {
-  if (!curve1_ || !curve2_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve1_ || !curve2_)) return 0;
   if (t != lastT_) EvalInt(t);
   VekMathPoint p1;
   VekMathVector d1;

@@ -33,6 +33,7 @@
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekRestore.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
@@ -133,10 +134,7 @@ VekPointOnSurface* VekDistanceCrvSurCx2::GetPointOnSurface() {
 
 VekCartesianPoint* VekDistanceCrvSurCx2::GetCartesianPoint(const VekGeometry* side) {
   const Solution& solution = GetCurrent("GetCartesianPoint");
-  if (!side) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!side)) return nullptr;
   return GetFactory()->CreateCartesianPoint(side->IsATypeOf(VekCurve::kType) ? curve_->EvalPoint(solution.w)
                                                                              : surface_->EvalPoint(solution.uv));
 }
@@ -145,10 +143,7 @@ VekCartesianPoint* VekDistanceCrvSurCx2::GetCartesianPoint(const VekGeometry* si
 
 int VekDistanceCrvSurCx2::RunOperator() {
   Forget();
-  if (!GetFactory() || !VekIsGiven(curve_) || !VekIsGiven(surface_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(curve_) || !VekIsGiven(surface_))) return 0;
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return 0;

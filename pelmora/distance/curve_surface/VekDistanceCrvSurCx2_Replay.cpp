@@ -12,6 +12,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReferenceCheck.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -96,10 +97,7 @@ void VekDistanceCrvSurCx2::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekDistanceCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   int count;
   stream.ReadLong(count);

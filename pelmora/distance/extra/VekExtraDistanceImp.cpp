@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPoint.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -165,10 +166,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtraDistanceImp(VekOzmStrea
   stream.ReadDouble(resolution);
   VekGeometry* geometry[2] = {nullptr, nullptr};
   stream.ReadGeometryZ9(geometry, 2, "InputGeometry");
-  if (!geometry[0] || !geometry[0]->GetFactory()) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!geometry[0] || !geometry[0]->GetFactory())) return nullptr;
   VekGeoFactory* factory = geometry[0]->GetFactory();
   auto* scale = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekExtraDistanceImp"));

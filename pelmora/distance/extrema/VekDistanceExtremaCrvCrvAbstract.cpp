@@ -15,8 +15,8 @@
 #include "VekMathBox.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekWinding.h"
@@ -83,10 +83,7 @@ int VekDistanceExtremaCrvCrvAbstract::ResetResults() {
 // --- The run
 
 int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
-  if (!VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1]) || !GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1]) || !GetFactory())) return 0;
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], tolerance_);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
   const VekLocked<const VekCurve> locked[] = {curve_[0], curve_[1]};

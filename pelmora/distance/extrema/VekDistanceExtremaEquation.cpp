@@ -7,8 +7,8 @@
 #include "VekMath2x2Matrix.h"
 #include "VekMathTransformation2D.h"
 #include "VekMathVector2D.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 void VekStretchBound::Join(const VekStretchBound& other) {
@@ -44,10 +44,7 @@ bool VekDistanceExtremaEquation::IsOption(int mask) const { return (mask & ~0x33
 bool VekDistanceExtremaEquation::IsComplete() const {
   for (const auto& curve : c_)
     for (int k = 0; k < dimension_; ++k)
-      if (!curve[k]) {
-        VekOzmnull();
-        return false;
-      }
+      if (VekReportIf(!curve[k])) return false;
   return true;
 }
 

@@ -17,10 +17,10 @@
 #include "VekNumberedValues.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPieceForm.h"
 #include "VekPlacesInSpace.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTimerOf.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
@@ -49,10 +49,7 @@ VekGeoOpTimer* VekDistanceMinMaxCrvCrv::GetTimer() { return VekTimerOf<"VekDista
 
 int VekDistanceMinMaxCrvCrv::RunOperator() {
   solutions_.clear();
-  if (!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1])) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1]))) return 1;
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 1;
   const bool isLocal = mode_ >= LocalMinima;
   if (mode_ == GlobalMinimum || mode_ == LocalMinima || mode_ == LocalExtrema) {
@@ -442,15 +439,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxCrvCrv(VekOzmS
   stream.ReadShort(version, "iVersion");
   stream.ReadLong(mode, "OptMode");
   stream.ReadLong(count);
-  if (count != 2) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(count != 2)) return nullptr;
   VekScaledInput input(stream, "InputGeometry", "VekDistanceMinMaxCrvCrv", 2);
-  if (!input.geometry || !input.all[0]->IsATypeOf(VekCurve::kType) || !input.all[1]->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
+  if (VekReportIf(!input.geometry || !input.all[0]->IsATypeOf(VekCurve::kType) ||
+                  !input.all[1]->IsATypeOf(VekCurve::kType)))
     return nullptr;
-  }
   ScaleManager* const scale = input.scale.get();
   VekCurve* const curves[2] = {VekReadAs<VekCurve>(input.all[0]), VekReadAs<VekCurve>(input.all[1])};
   VekCrvLimits limits[2];
@@ -525,10 +518,7 @@ void VekDistanceMinMaxCrvCrv::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekDistanceMinMaxCrvCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   const Record recorded(stream, curve_, ScaleManager::GetScaleManager(this));
   if (recorded.solutions.size() != solutions_.size()) {
     out << "The solution number is different from the reference\n";

@@ -14,7 +14,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSearchAttributes.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -34,10 +34,7 @@ void VekExtremumCoordCrv::SetSearch(Direction direction, MinMax kind) { directio
 void VekExtremumCoordCrv::GetPointSolution(int& curve, VekCrvParam& param) const { curve = curve_, param = param_; }
 
 int VekExtremumCoordCrv::Run() {
-  if (!factory_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory_)) return 0;
   for (int i = 0; i < numberOfCurves_; ++i)
     if (curves_[i] && !VekIsFinite(limits_[i]))
       VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, "VekCrvLimits", "VekExtremumCoordCrv");

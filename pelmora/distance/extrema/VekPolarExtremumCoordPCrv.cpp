@@ -16,9 +16,9 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -105,10 +105,7 @@ int VekPolarExtremumCoordPCrv::GetSolution(VekCrvParam& param, double& value) co
 
 int VekPolarExtremumCoordPCrv::RunOperator() {
   isFound_ = false;
-  if (!VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!VekIsGiven(curve_))) return 1;
   const VekLocked<const VekCurve> lock(curve_);
   const VekTolerance& tolerance = curve_->GetToleranceObject();
   const std::vector<VekArcPart> parts = VekGetArcParts(*curve_, limits_);
@@ -157,10 +154,7 @@ void VekPolarExtremumCoordPCrv::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPolarExtremumCoordPCrv(VekOzmStream& stream, short, short) {
   VekScaledInput input(stream, "", "VekPolarExtremumCoordPCrv");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType))) return nullptr;
   const auto* const curve = VekReadAs<VekPCurve>(input.geometry);
   VekCrvLimits limits;
   VekSurParam centre;

@@ -12,7 +12,7 @@
 #include "VekMathInterval.h"
 #include "VekMathNurbsMultiForm.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 
@@ -42,10 +42,7 @@ static bool IsFarther(double distance, double than, const VekTolerance& model) {
 int VekDistanceMinMaxPtCrv::RunOperator() {
   solutions_.clear();
   isSolution_ = false;
-  if (mode_ > LocalExtrema) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(mode_ > LocalExtrema)) return 1;
   if (mode_ == GlobalMinimum || mode_ == LocalMinima || mode_ == LocalExtrema) Search(true);
   if (mode_ == GlobalMaximum || mode_ == LocalMaxima || mode_ == LocalExtrema) Search(false);
   std::erase_if(solutions_, [&](const Solution& one) { return IsBeyondBound(one.distance * one.distance); });

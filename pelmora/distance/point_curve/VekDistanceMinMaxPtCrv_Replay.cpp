@@ -13,8 +13,8 @@
 #include "VekNurbsCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
@@ -101,10 +101,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxPtCrv(VekOzmSt
   VekGeometry* geometry = nullptr;
   stream.ReadGeometryZ9(&geometry, 1, "_Crv");
   VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (!factory || !geometry->IsATypeOf(VekCurve::kType) || (isMultiForm && !stream.GetReplayContext())) {
-    VekOzmnull();
+  if (VekReportIf(!factory || !geometry->IsATypeOf(VekCurve::kType) || (isMultiForm && !stream.GetReplayContext())))
     return nullptr;
-  }
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekDistanceMinMaxPtCrv"));
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
@@ -159,10 +157,7 @@ void VekDistanceMinMaxPtCrv::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekDistanceMinMaxPtCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   const Record recorded(this, stream, curve_);
   if (static_cast<bool>(recorded.isFound) != isSolution_ || recorded.solutions.size() != solutions_.size()) {

@@ -25,6 +25,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
+#include "VekReportIf.h"
 #include "VekRestore.h"
 #include "VekSearchAttributes.h"
 #include "VekSoftwareConfiguration.h"
@@ -119,10 +120,7 @@ void VekDistanceMinPtCrvCx2::SetPointWithInit(const VekMathPoint& point, const V
 double VekDistanceMinPtCrvCx2::GetDistance() { return std::sqrt(squareDistance_); }
 
 VekPointOnCurve* VekDistanceMinPtCrvCx2::GetPointOnCurve() {
-  if (!GetFactory() || !curve_) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!GetFactory() || !curve_)) return nullptr;
   return GetFactory()->CreatePointOnCurve(param_, const_cast<VekCurve*>(curve_.Get()));
 }
 
@@ -140,16 +138,10 @@ struct SearchAttributes : VekSearchAttributes {
 
 int VekDistanceMinPtCrvCx2::RunOperator() {
   isSolution_ = false;
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   VekRequireFinite(*this, "VekPoint", point_, std::isinf(maxSquareDistance_) ? 0 : maxSquareDistance_);
   if (multiForm_) return RunOnMultiForm();
-  if (!curve_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve_)) return 0;
   VekRequireFinite(*this, "VekCrvParam", low_, high_, initMode_ == 1 ? start_ : low_);
   if (hasNoRange_) {  // farther than anything
     squareDistance_ = GetModelTolerance().SquareScale() * kNoMaximum;
@@ -346,11 +338,9 @@ double VekDistanceMinPtCrvCx2::GetBoundFrom(double former) const {
 int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
   const double former = param_.GetParam();
   SearchAttributes search(GetModelTolerance());
-  if (InitBestFromEnds(atLow, atHigh, search.limit, search.list) != 0 ||
-      ChooseExtremumKind(search.absolute, search.interior, search.list) != 0) {
-    VekOzmnull();
+  if (VekReportIf(InitBestFromEnds(atLow, atHigh, search.limit, search.list) != 0 ||
+                  ChooseExtremumKind(search.absolute, search.interior, search.list) != 0))
     return 0;
-  }
   const VekRestore low(low_), high(high_);
   const std::optional<VekWinding> winding = VekWinding::Find(*curve_, VekCrvLimits(low_, high_));
   if (winding) {
@@ -568,11 +558,9 @@ int VekDistanceMinPtCrvCx2::InitMultiFormBound(VekMathAttrDoubleValue& limit, Ve
 int VekDistanceMinPtCrvCx2::RunOnMultiForm() {
   SearchAttributes search(GetModelTolerance());
   const VekKnotVector* knots = multiForm_->GetKnotVector();
-  if (!knots || InitMultiFormBound(search.limit, search.list) != 0 ||
-      ChooseExtremumKind(search.absolute, search.interior, search.list) != 0) {
-    VekOzmnull();
+  if (VekReportIf(!knots || InitMultiFormBound(search.limit, search.list) != 0 ||
+                  ChooseExtremumKind(search.absolute, search.interior, search.list) != 0))
     return 0;
-  }
   VekMathSetOfPointsND points(1, 10);
   for (int i = 0; i < knots->GetNumberOfArcs(); ++i) {
     const int arc = knots->GetFirstArc() + i;
@@ -581,10 +569,8 @@ int VekDistanceMinPtCrvCx2::RunOnMultiForm() {
     const VekEquationDistancePtCrv distance(configuration_.Get(), point_, GetCoordinate(i, 0), GetCoordinate(i, 1),
                                             GetCoordinate(i, 2), GetModelTolerance());
     UpdateLimitValue(search.limit);
-    if (MinimizeOnMultiFormArc(arc, &distance, VekMathInterval(low, high), points, &search.list) != 0) {
-      VekOzmnull();
+    if (VekReportIf(MinimizeOnMultiFormArc(arc, &distance, VekMathInterval(low, high), points, &search.list) != 0))
       return 0;
-    }
   }
   return GetResult();
 }

@@ -11,6 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
@@ -101,10 +102,7 @@ void VekDistanceMinPtCrvCx2::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekDistanceMinPtCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   const Record recorded = ReadRecord(this, stream, curve_);
   const double resolution = GetFactory()->GetResolution();

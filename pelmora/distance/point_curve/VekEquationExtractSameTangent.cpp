@@ -5,16 +5,13 @@
 #include "VekCurve.h"
 #include "VekMathBernstein.h"
 #include "VekMathInterval.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 
 VekEquationExtractSameTangent* VekEquationExtractSameTangent::Create(VekSoftwareConfiguration* configuration,
                                                                      const VekMathVector& direction,
                                                                      const VekCurve* curve, int arc) {
-  if (!curve) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve)) return nullptr;
   std::unique_ptr<VekEquationExtractSameTangent> made(
       new VekEquationExtractSameTangent(curve->GetToleranceObject(), 0, 1));
   curve->GetArcEquation(arc, made->c_[0], made->c_[1], made->c_[2]);

@@ -24,6 +24,7 @@
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSearchedPart.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
@@ -132,10 +133,7 @@ VekPointPositionOnCurve VekInclusionPtCrvImp::GetPositionOnCurve() {
 int VekInclusionPtCrvImp::RunOperator() {
   solutions_.clear();
   BeginningPoint();
-  if (!VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve_))) return 0;
   VekRequireFinite(*this, "VekPoint", point_, low_, high_, workingTolerance_);
   if (hasNoRange_ || RunAnalytic() || IsSurelyOut()) return 0;
   VekGetSearchedPart(*curve_, VekCrvLimits(low_, high_)).GetExtremities(low_, high_);
@@ -148,10 +146,7 @@ int VekInclusionPtCrvImp::RunOperator() {
 bool VekInclusionPtCrvImp::RunAnalytic() {
   if (!curve_->HasMathCurve()) return false;
   const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
-  if (!form) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!form)) return false;
   const double low = low_.GetParam(), high = high_.GetParam();
   const auto add = [&](double t) {
     const double distance = point_.DistanceTo(form->EvalPoint(t));

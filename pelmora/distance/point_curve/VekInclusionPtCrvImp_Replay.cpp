@@ -9,7 +9,7 @@
 #include "VekInclusionRecord.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -64,10 +64,7 @@ void VekInclusionPtCrvImp::WriteInput(VekOzmStream& stream) {
 void VekInclusionPtCrvImp::WriteOutput(VekOzmStream& stream) { GetRecords().Write(stream); }
 
 uchar VekInclusionPtCrvImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   VekInclusionRecords recorded{curve_, edgeCurve_ != nullptr, {}};
   recorded.Read(stream);
   return GetRecords().Compare(recorded, out, GetFactory()->GetResolution(), lengthEpsilon_);

@@ -20,6 +20,7 @@
 #include "VekPLine.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
@@ -136,10 +137,7 @@ int VekInclusionPtPCrvCx2::GetSide() {
 int VekInclusionPtPCrvCx2::RunOperator() {
   solutions_.clear();
   current_ = -1;
-  if (!VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!VekIsGiven(curve_))) return 1;
   VekRequireFinite(*this, "VekSurParam", place_, low_, high_, tolerance_);
   if (hasNoRange_) return 0;
   for (VekCrvParam* const end : {&low_, &high_})  // limits of another curve name its arcs

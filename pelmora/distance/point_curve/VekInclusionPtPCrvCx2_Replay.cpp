@@ -7,8 +7,8 @@
 #include "VekInclusionRecord.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekInclusionPtPCrvCx2.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -66,10 +66,7 @@ void VekInclusionPtPCrvCx2::WriteInput(VekOzmStream& stream) {
 void VekInclusionPtPCrvCx2::WriteOutput(VekOzmStream& stream) { GetRecords().Write(stream); }
 
 uchar VekInclusionPtPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   VekInclusionRecords recorded{curve_, edgeCurve_ != nullptr, {}};
   recorded.Read(stream);
   return GetRecords().Compare(recorded, out, GetFactory()->GetResolution(), lengthEpsilon_);

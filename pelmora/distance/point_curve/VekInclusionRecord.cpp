@@ -9,6 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 
 namespace {
 
@@ -56,10 +57,7 @@ bool VekInclusionRange::Read(VekOzmStream& stream, unsigned curveType) {
   stream.ReadGeometryZ9(geometry, count, "InputGeometry");
   VekGeometry* const last = count > 0 ? geometry[count - 1] : nullptr;
   const bool isEdgeCurve = !hasEdgeCurve || (geometry[0] && geometry[0]->IsATypeOf(VekEdgeCurve::kType));
-  if (!hasCurve || !last || !last->IsATypeOf(curveType) || !isEdgeCurve) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!hasCurve || !last || !last->IsATypeOf(curveType) || !isEdgeCurve)) return false;
   curve = static_cast<const VekCurve*>(last);
   edgeCurve = hasEdgeCurve ? VekReadAs<VekEdgeCurve>(geometry[0]) : nullptr;
   stream.ReadCrvParam(low, curve, "_StartParam");

@@ -8,8 +8,8 @@
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPtSurSearch.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -35,10 +35,7 @@ void VekAnalysisPtSurGen::GetSurParam(VekSurParam& out) {
 int VekAnalysisPtSurGen::RunOperator() {
   ResetSolutions();
   diagnostic_ = 0;
-  if (!VekIsGiven(surface_) || !basicSurface_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(surface_) || !basicSurface_)) return 0;
   isAnInteriorSolution_ = !InteriorSol;
   if (limits_.IsEmpty()) return 0;
   if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, GetReach())) return 0;

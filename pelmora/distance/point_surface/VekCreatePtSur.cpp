@@ -9,6 +9,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekRevolutionSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
@@ -65,10 +66,7 @@ VekPtSur* MakeSolver(int solver, VekGeoFactory* factory, VekSoftwareConfiguratio
 VekPtSur* VekCreatePtSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekSurface* surface, int mode, int explicitSolver) {
   const VekSurface* basic = VekIsMissing(surface) ? nullptr : surface->GetBasicSurface();
-  if (!basic) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!basic)) return nullptr;
   VekPtSur* made = MakeSolver(mode == kExplicit ? explicitSolver : ChooseSolver(basic, mode), factory, configuration,
                               point, surface);
   if (!made) return nullptr;

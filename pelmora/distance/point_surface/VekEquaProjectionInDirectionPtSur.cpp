@@ -5,16 +5,14 @@
 
 #include "VekMathJets.h"
 #include "VekMathPoint.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 
 VekEquaProjectionInDirectionPtSur* VekEquaProjectionInDirectionPtSur::Create(VekSoftwareConfiguration* configuration,
                                                                              const VekSurface* surface,
                                                                              const VekMathVector& direction, int patchU,
                                                                              int patchV) {
-  if (!surface) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!surface)) return nullptr;
   const VekMathFunctionXY* s[3];
   surface->GetPatchEquation(patchU, patchV, s[0], s[1], s[2]);
   return new VekEquaProjectionInDirectionPtSur(configuration, direction, s[0], s[1], s[2],

@@ -11,8 +11,8 @@
 #include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
 #include "VekPtSurSearch.h"
+#include "VekReportIf.h"
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -120,10 +120,7 @@ void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet
 int VekProjPtSurGen::RunOperator() {
   ResetSolutions();
   diagnostic_ = 0;
-  if (!VekIsGiven(surface_) || !basicSurface_ || !GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(surface_) || !basicSurface_ || !GetFactory())) return 0;
   if (limits_.IsEmpty()) return 0;
   if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, GetReach())) return 0;
   if (!search_) search_ = std::make_unique<VekPtSurSearch>(*basicSurface_, surface_->GetLimits());

@@ -15,6 +15,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -183,10 +184,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionInDirectionPtSur(V
   for (int i = 0; i < count; ++i) stream.ReadPoint(points[i]);
   VekGeometry* geometry = nullptr;
   stream.ReadGeometryZ9(&geometry, 1);
-  if (!geometry || !geometry->GetFactory() || !geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!geometry || !geometry->GetFactory() || !geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   const auto* surface = VekReadAs<VekSurface>(geometry);
   VekSurLimits limits;
   stream.ReadSurLimits(limits, surface);

@@ -13,6 +13,7 @@
 #include "VekOzmnull.h"
 #include "VekPoint.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -101,10 +102,7 @@ bool VekPtSur::NextSurface() { return ++currentSurface_ < GetNumberOfSurfaces();
 void VekPtSur::GetSurParam(VekSurParam& out) { out = GetAnswered().Param; }
 
 VekPointOnSurface* VekPtSur::GetPointOnSurface() {
-  if (!GetFactory() || !surface_) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!GetFactory() || !surface_)) return nullptr;
   return GetFactory()->CreatePointOnSurface(GetSurParam(), const_cast<VekSurface*>(surface_));
 }
 

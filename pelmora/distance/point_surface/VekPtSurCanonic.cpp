@@ -9,6 +9,7 @@
 #include "VekMathTransformation1D.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -31,10 +32,7 @@ const VekString* VekPtSurCanonic::GetOperatorId() { return VekIdOf<"VekPtSurCano
 VekGeoOpTimer* VekPtSurCanonic::GetTimer() { return VekTimerOf<"VekPtSurCanonic">(); }
 
 void VekPtSurCanonic::ReadFrame() {
-  if (!basicSurface_) {
-    VekOzmnull();
-    return;
-  }
+  if (!basicSurface_) return VekOzmnull();
   if (basicSurface_->IsATypeOf(VekPlane::kType)) {
     const auto* plane = static_cast<const VekPlane*>(basicSurface_);
     plane->GetAxis(o_, d1_, d2_);
@@ -59,10 +57,7 @@ void VekPtSurCanonic::SetLimits(const VekSurLimits& limits) {
 int VekPtSurCanonic::RunOperator() {
   ResetSolutions();
   isAnInteriorSolution_ = true;
-  if (!VekIsGiven(surface_) || !basicSurface_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(surface_) || !basicSurface_)) return 0;
   if (limits_.IsEmpty()) return 0;
   ReadFrame();  // the surface may have moved since the last run
   if (basicSurface_->IsATypeOf(VekPlane::kType))

@@ -6,7 +6,7 @@
 #include "VekCurve.h"
 #include "VekEquallyNear.h"
 #include "VekMathTransformation1D.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurface.h"
 #include "VekSweptSearch.h"
@@ -39,10 +39,7 @@ int VekPtSurSwept::RunOperator() {
   ResetSolutions();
   isAnInteriorSolution_ = false;
   if (surface_ && (!parts_ || parts_->changes != surface_->GetChangeCounter())) ReadProfile();
-  if (!parts_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!parts_)) return 0;
   if (limits_.IsEmpty()) return 0;
   if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, GetReach())) return 0;
   VekMathTransformation1D toU, toV;

@@ -3,7 +3,7 @@
 #include "VekCurve.h"
 #include "VekIdOf.h"
 #include "VekMathAxis.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -11,10 +11,7 @@
 VekPtSurTabCyl::VekPtSurTabCyl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                const VekMathPoint& point, const VekSurface* surface)
     : VekPtSurSwept(factory, configuration, point, surface) {
-  if (!basicSurface_ || !basicSurface_->IsATypeOf(VekTabulatedCylinder::kType)) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!basicSurface_ || !basicSurface_->IsATypeOf(VekTabulatedCylinder::kType))) return;
   directrix_ = static_cast<const VekTabulatedCylinder*>(basicSurface_)->GetProfile();
 }
 

@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
@@ -219,10 +220,7 @@ bool VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int versi
     return false;
   }
   if (counts.curves != GetNumberOfCurves() || counts.surfaces != GetNumberOfSurfaces()) return false;
-  if (!GetFactory()) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!GetFactory())) return false;
   const double resolution = GetFactory()->GetResolution();
   // Between places that are equally near, rounding decides.
   const auto isAsNear = [&](const VekPtSurSolution& recorded, const VekPtSurSolution& present) {

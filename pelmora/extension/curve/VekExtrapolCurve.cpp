@@ -20,6 +20,7 @@
 #include "VekPNurbs.h"
 #include "VekPSpline.h"
 #include "VekProcCurve.h"
+#include "VekReportIf.h"
 #include "VekSplineCurve.h"
 #include "VekSplineTail.h"
 #include "VekSurface.h"
@@ -86,10 +87,7 @@ VekExtrapolCurve::VekExtrapolCurve(VekGeoFactory* factory, VekCurve* curve, cons
 VekExtrapolCurve::~VekExtrapolCurve() = default;
 
 int VekExtrapolCurve::RunOperator() {
-  if (!GetFactory() || !VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(curve_))) return 0;
   VekRequireFinite(*this, "VekCurve", from_, length_);
   if (!FindEnd()) return 0;
   const VekCrvLimits former = curve_->GetMaxLimits();

@@ -16,6 +16,7 @@
 #include "VekMathSumSquareX.h"
 #include "VekOzmOutput.h"
 #include "VekPCurveEquation.h"
+#include "VekReportIf.h"
 #include "VekSTypeLaw.h"
 #include "VekSplineLaw.h"
 #include "VekSurface.h"
@@ -219,10 +220,7 @@ VekCompositeLaw* VekLawUtilities::ConvertToCompositeLaw(int n, const VekLaw** la
   Pieces pieces{{low}, {}, {}};
   for (int i = 0; i < n; ++i) {
     laws[i]->GetLimits(low, high);
-    if (high - low < GetParamTolerance(*laws[i])) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(high - low < GetParamTolerance(*laws[i]))) return nullptr;
     const std::vector<double> params = GetParams(*laws[i]);
     for (size_t k = 0; k + 1 < params.size(); ++k)
       pieces.Add(pieces.params.back() + params[k + 1] - params[k], GetPieceFrom(*laws[i], params[k]));

@@ -19,6 +19,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurfaceBends.h"
@@ -247,10 +248,7 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
 }
 
 bool VekMaxOffset::GetNextRegion(VekSurLimits** region) {
-  if (!region || regions_.empty()) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!region || regions_.empty())) return false;
   if (region_ + 1 >= GetNumberIsoparamRegions()) return false;
   *region = &regions_[++region_];
   return true;
@@ -258,10 +256,7 @@ bool VekMaxOffset::GetNextRegion(VekSurLimits** region) {
 
 VekThresholdType VekMaxOffset::LocalMaxOffset(const VekSurParam& param, double side, double& threshold) {
   threshold = side;
-  if (!VekIsGiven(surface_)) {
-    VekOzmnull();
-    return VekThresholdInfinite;
-  }
+  if (VekReportIf(!VekIsGiven(surface_))) return VekThresholdInfinite;
   const bool isPositive = side > 0;
   // The place may lie outside the domain.
   const bool isInside = !limits_.IsEmpty() && limits_.IsContaining(param, GetModelTolerance().Epsg());

@@ -23,6 +23,7 @@
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
@@ -67,10 +68,7 @@ VekGeoOpTimer* VekPCurvesOffset::GetTimer() { return VekTimerOf<"VekPCurvesOffse
 
 void VekPCurvesOffset::SetConstraintsAtExtremities(const VekMathPoint& point, const VekMathVector& normal, short side,
                                                    const VekMathVector* dPoint, const VekMathVector* dNormal) {
-  if (!dPoint != !dNormal) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!dPoint != !dNormal)) return;
   if (side != 0 && side != 1)
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "side", "VekPCurvesOffset::SetConstraintsAtExtremities");
   Constraint constraint{point, normal, {}, {}, dPoint != nullptr};
@@ -98,10 +96,7 @@ void VekPCurvesOffset::SetChoiceOfSurface(int choice) {
 
 void VekPCurvesOffset::ForceSurface(VekSurface* plane, const VekSurLimits& limits) {
   if (VekReportMissing(plane)) return;
-  if (!plane->IsATypeOf(VekPlane::kType)) {
-    VekOzmnull();
-    return;
-  }
+  if (!plane->IsATypeOf(VekPlane::kType)) return VekOzmnull();
   plane->SetLimits(limits);
   forced_ = plane;
 }
@@ -114,10 +109,7 @@ int VekPCurvesOffset::RunOperator() {
   surface_ = forced_;
   isRuled_ = false;
   if (forced_ || VekReportMissing(GetFactory(), curves_[0])) return 1;
-  if ((curves_[1] && !VekIsGiven(curves_[1])) || (edge_ && !VekIsGiven(edge_))) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf((curves_[1] && !VekIsGiven(curves_[1])) || (edge_ && !VekIsGiven(edge_)))) return 1;
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], start_, end_);
   leading_ = choice_ == 2 && curves_[1] ? 1 : 0;
   if (choice_ == 0) chosen_ = leading_;

@@ -10,6 +10,7 @@
 #include "VekLocked.h"
 #include "VekMathInterval2D.h"
 #include "VekOzmVersionLevels.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquaProjectionInDirectionPtSur.h"
@@ -66,10 +67,7 @@ bool VekExtrapolAndReconvergeSharpCrvSur::IsReconverged(int i) const {
 
 int VekExtrapolAndReconvergeSharpCrvSur::RunOperator() {
   isRunDone_ = isExtended_ = false;
-  if (!GetFactory() || !VekIsGiven(surface_) || !isComplete_ || meetings_.empty()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(surface_) || !isComplete_ || meetings_.empty())) return 0;
   for (const Meeting& meeting : meetings_)
     VekRequireFinite(*this, "VekMathLine", meeting.init, meeting.line.GetOrigin(),
                      VekMathPoint() + meeting.line.GetDirection(), distance_);

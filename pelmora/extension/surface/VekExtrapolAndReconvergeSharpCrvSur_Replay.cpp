@@ -7,8 +7,8 @@
 #include "VekGeoFactory.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -99,10 +99,7 @@ void VekExtrapolAndReconvergeSharpCrvSur::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCrvSur(VekOzmStream& stream, short,
                                                                                      short version) {
   VekScaledInput input(stream, "InputGeometry", "VekExtrapolAndReconvergeSharpCrvSur", stream.ReadCount());
-  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   const auto* surface = VekReadAs<VekSurface>(input.geometry);
   double count = 1;
   if (version >= kHasManyLines) stream.ReadDouble(count);

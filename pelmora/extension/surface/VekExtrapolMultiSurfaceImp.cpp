@@ -10,6 +10,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
@@ -94,10 +95,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
     VekGeometryPack pack(configuration, nullptr);
     pack.UnStream(stream, VekGeometryPack::XScaleInput);
     VekGeoFactory* factory = pack.GetFactory();
-    if (!factory || count[0] < 1 || pack.GetNumberOfSurfaces() != count[0] * count[1]) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!factory || count[0] < 1 || pack.GetNumberOfSurfaces() != count[0] * count[1])) return nullptr;
     auto grid = std::make_unique<VekMultiSurface>(count[0], count[1]);
     for (int i = 0; i < count[0]; ++i)
       for (int j = 0; j < count[1]; ++j) {
@@ -144,10 +142,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
   }
   int RunOperator() override {  // 1 when the grid was extended as far as wanted
     isExtrapolated_ = false;
-    if (!GetFactory() || !grid_) {
-      VekOzmnull();
-      return 0;
-    }
+    if (VekReportIf(!GetFactory() || !grid_)) return 0;
     const double resolution = GetModelTolerance().Resolution();
     if (!(wanted_[2] > wanted_[0] + resolution && wanted_[3] > wanted_[1] + resolution)) return 0;
     Four now, missing;

@@ -12,6 +12,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurfaceTypes.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -98,10 +99,7 @@ double VekExtrapolSurface::GetExtrapolParamLength(VekSoftwareConfiguration* conf
 
 int VekExtrapolSurface::RunOperator() {
   result_ = nullptr;
-  if (!VekIsGiven(surface_) || !GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(surface_) || !GetFactory())) return 0;
   VekGeoOpDebug::CheckAndActivateOzmReplay(surface_);
   VekRequireFinite(*this, "VekMathVector2D", extension_[0], extension_[1], from_, kept_.value_or(from_));
   if (VekSurface* known = CheckForExistingResult(surface_, side_)) {
@@ -201,10 +199,7 @@ int VekGetExtrapolAttributeKey(VekExtrapolSurface::VekSurfaceSide side) {
 }
 
 VekSurface* VekExtrapolSurface::CheckForExistingResult(VekSurface* surface, VekSurfaceSide side) {
-  if (!surface) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!surface)) return nullptr;
   const int key = VekGetExtrapolAttributeKey(side);
   return key ? static_cast<VekSurface*>(surface->GetLinkedObject(key)) : nullptr;
 }

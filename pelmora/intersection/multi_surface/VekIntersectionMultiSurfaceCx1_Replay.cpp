@@ -52,10 +52,7 @@ void Base::WriteInput(VekOzmStream& stream) {
 static std::optional<VekScaledInput> ReadCells(VekOzmStream& stream, const int (&counts)[2][2],
                                                VekMultiSurface* grids[2]) {
   const int sizes[2] = {counts[0][0] * counts[0][1], counts[1][0] * counts[1][1]};
-  if (sizes[0] == 0 || sizes[1] == 0) {
-    VekOzmnull();
-    return {};
-  }
+  if (VekReportIf(sizes[0] == 0 || sizes[1] == 0)) return {};
   VekScaledInput input(stream, "InputGeometry", "VekIntersectionMultiSurface", sizes[0] + sizes[1]);
   if (!input.geometry) return {};
   size_t next = 0;

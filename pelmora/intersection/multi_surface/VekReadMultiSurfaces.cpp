@@ -6,8 +6,8 @@
 #include "VekExtOzmReplay.h"
 #include "VekMultiSurface.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 
 std::optional<VekScaledInput> VekReadMultiSurfaces(VekOzmStream& stream, const char* operatorName,
@@ -16,10 +16,7 @@ std::optional<VekScaledInput> VekReadMultiSurfaces(VekOzmStream& stream, const c
   std::vector<VekGeometry*> cells;
   for (const int k : {0, 1}) {
     grids[k] = VekMultiSurface::UnStream(stream);
-    if (!grids[k] || !replay) {
-      VekOzmnull();
-      return {};
-    }
+    if (VekReportIf(!grids[k] || !replay)) return {};
     replay->AddToolsToDelete(grids[k]);
     VekSurLimits unused;
     for (int i = 0; i < grids[k]->GetNumberOfSurfacesU(); ++i)

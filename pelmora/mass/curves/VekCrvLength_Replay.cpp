@@ -8,6 +8,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTimerOf.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -36,10 +37,7 @@ void VekCrvLength::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvLength(VekOzmStream& stream, short, short) {
   VekScaledInput input(stream, "", "VekCrvLength");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   const auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvParam start, end;
   VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, start);

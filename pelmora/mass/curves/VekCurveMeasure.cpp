@@ -13,6 +13,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -47,10 +48,7 @@ double VekCurveMeasure::GetResolution() const {
 }
 
 int VekCurveMeasure::RunOperator() {
-  if (!VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!VekIsGiven(curve_))) return 1;
   VekRequireFinite(*this, "VekCrvLimits", start_, end_, tolerance_);
   if (tolerance_ <= 0) tolerance_ = 0.5 * GetResolution();
   // An interval that was not given is that of this run only: the next one may measure another curve.

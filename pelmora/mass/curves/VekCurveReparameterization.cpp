@@ -20,6 +20,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSpreadOverArcs.h"
 #include "VekString.h"
@@ -448,10 +449,7 @@ struct Input : VekScaledInput {
   double tolerance = 0;
   VekSoftwareConfiguration* configuration = nullptr;
   Input(VekOzmStream& stream, const char* operatorName) : VekScaledInput(stream, "", operatorName) {
-    if (!geometry || !geometry->IsATypeOf(VekCurve::kType)) {
-      VekOzmnull();
-      return;
-    }
+    if (VekReportIf(!geometry || !geometry->IsATypeOf(VekCurve::kType))) return;
     curve = VekReadAs<VekCurve>(geometry);
     ScaleManager::ReadCrvLimits(scale.get(), stream, curve, limits);
     ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
@@ -474,10 +472,7 @@ static const VekReplayLoader byLength("VekCurveCurvilinearParameterization",
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveUserParameterization(VekOzmStream& stream, short, short) {
   Input input(stream, "VekCurveUserParameterization");
   VekExtOzmReplay* const replay = stream.GetReplayContext();
-  if (!input.curve || !replay) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.curve || !replay)) return nullptr;
   double places[ByFunction::kValues], values[ByFunction::kValues];
   stream.ReadDouble(values, ByFunction::kValues);
   if (input.scale) input.scale->ScaleDoubleArray(values, ByFunction::kValues);  // they are parameters, too
@@ -505,9 +500,6 @@ VekCurveUserParameterization* VekCreateCurveUserParameterization(VekGeoFactory* 
                                                                  const VekCurve* curve, const VekCrvLimits& limits,
                                                                  VekMathFunctionX* function, double tolerance) {
   if (VekReportMissing(factory, curve)) return nullptr;
-  if (!function) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!function)) return nullptr;
   return new ByFunction(factory, configuration, curve, limits, tolerance, function);
 }

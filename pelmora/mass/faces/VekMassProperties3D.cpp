@@ -95,10 +95,7 @@ const VekMassPropertiesIntegrator& VekMassProperties3D::GetIntegrator() {
 
 void VekMassProperties3D::CalculateOnCurrentPCurve(short isNewLoop, short side, VekPCurve* curve,
                                                    const VekCrvParam& start, const VekCrvParam& end) {
-  if (!surface_ || !curve) {
-    VekOzmnull();
-    return;
-  }
+  if (!surface_ || !curve) return VekOzmnull();
   VekSurParam first, last;
   curve->GetSurParam(start, first);
   curve->GetSurParam(end, last);

@@ -4,9 +4,9 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -44,10 +44,7 @@ VekMassProperties3DPartialFace::VekMassProperties3DPartialFace(VekGeoFactory* fa
 VekMassProperties3DPartialFace::~VekMassProperties3DPartialFace() = default;
 
 int VekMassProperties3DPartialFace::RunOperator() {
-  if (!computation_ || !VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!computation_ || !VekIsGiven(curve_))) return 1;
   const VekMassProperties3DInfo before = computation_->GetSums();
   computation_->CalculateOnCurrentPCurve(isNewLoop_, side_, curve_, start_, end_);
   result_ = computation_->GetSums();
@@ -99,10 +96,9 @@ VekMassProperties3DPartialFace* VekMassProperties3DPartialFace::Read(VekOzmStrea
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekScaledInput input(stream, "InputGeometry", "VekMassProperties3DPartialFace", 2);
-  if (!input.geometry || !input.all[0]->IsATypeOf(VekSurface::kType) || !input.all[1]->IsATypeOf(VekPCurve::kType)) {
-    VekOzmnull();
+  if (VekReportIf(!input.geometry || !input.all[0]->IsATypeOf(VekSurface::kType) ||
+                  !input.all[1]->IsATypeOf(VekPCurve::kType)))
     return nullptr;
-  }
   VekSurface* const surface = VekReadAs<VekSurface>(input.all[0]);
   VekPCurve* const curve = VekReadAs<VekPCurve>(input.all[1]);
   ScaleManager* const scale = input.scale.get();

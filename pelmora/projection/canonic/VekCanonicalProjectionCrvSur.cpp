@@ -20,6 +20,7 @@
 #include "VekPEllipse.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
@@ -93,10 +94,7 @@ VekMathPoint VekCanonicalProjectionCrvSur::EvalRatio(double ratio) const {
 
 bool VekCanonicalProjectionCrvSur::IsLogicalConic(VekCurve* curve, double& second, double& first,
                                                   VekMathPlane& conicPlane, int withoutPCurves) {
-  if (!curve || !GetFactory()) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!curve || !GetFactory())) return false;
   if (curve->IsATypeOf(VekCircle::kType) || curve->IsATypeOf(VekEllipse::kType)) {
     static_cast<const VekConic*>(curve)->GetPlane(conicPlane);
     if (curve->IsATypeOf(VekCircle::kType))
@@ -266,10 +264,7 @@ VekCurve* VekCanonicalProjectionCrvSur::GetCurve() {
 
 VekPCurve* VekCanonicalProjectionCrvSur::GetPCurve() {
   const VekPlane* const plane = AsPlane(_TargetSurface);
-  if (!plane) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!plane)) return nullptr;
   if (_CurrentIndex < 0 || _CurrentIndex >= static_cast<int>(results_.size())) return nullptr;
   VekGeoFactory& factory = *GetFactory();
   const Result& result = results_[_CurrentIndex];

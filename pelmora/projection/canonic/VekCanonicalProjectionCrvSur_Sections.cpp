@@ -12,9 +12,9 @@
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
@@ -37,10 +37,7 @@ void VekCanonicalProjectionCrvSur::Supports::Take(VekSurface* surface, bool know
 int VekCanonicalProjectionCrvSur::RunOperator() {
   results_.clear();
   _CurrentIndex = -1;
-  if (!VekIsGiven(_BaseCurve) || !GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(_BaseCurve) || !GetFactory())) return 0;
   const int level = GetOzmLevel(_Configuration, "VekCanonicalProjectionCrvSur::RunOperator");
   double first, second;
   VekMathPlane conicPlane;

@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -68,10 +69,8 @@ VekPointOnEdgeCurve* VekCouplingProjection::CreatePoint(VekEdgeCurve* edge, VekC
 int VekCouplingProjection::RunOperator() {
   isCoupled_ = 0, hasStretch_ = false;
   found_[0] = found_[1] = reached_ = nullptr;
-  if (!GetFactory() || !VekIsGiven(toProject_) || !VekIsGiven(border_) || (!points_[0] && !points_[1])) {
-    VekOzmnull();
+  if (VekReportIf(!GetFactory() || !VekIsGiven(toProject_) || !VekIsGiven(border_) || (!points_[0] && !points_[1])))
     return 0;
-  }
   if (direction_) VekRequireFinite(*this, "VekMathDirection", direction_->Norm());
   const short level = GetOzmLevel(configuration_.Get(), "VekCouplingProjection::RunOperator");
   const bool hasBothOnBorder = onBorder_[0] && onBorder_[1];
@@ -162,10 +161,7 @@ bool VekCouplingProjection::Deviates(const VekCrvParam& onCurve, const VekCurve*
 
 bool VekCouplingProjection::TestCoupling() {
   const auto isKnown = [&](int i) { return !points_[i] || onBorder_[i]; };
-  if (!images_[0] || !images_[1] || !isKnown(0) || !isKnown(1)) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!images_[0] || !images_[1] || !isKnown(0) || !isKnown(1))) return false;
   const short level = GetOzmLevel(configuration_.Get(), "VekCouplingProjection::TestCoupling");
   Ends ends;
   ends.onCurve = GetLimits(toProject_, limitsToProject_);

@@ -20,6 +20,7 @@
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 #include "VekSystemProjCrvPCrv.h"
@@ -84,11 +85,9 @@ double VekCouplingProjectionOnSurface::GetGap(const VekPointOnEdgeCurve* onFirst
                                               const VekPointOnEdgeCurve* onSecond) const {
   const double resolution = VekToleranceOf(factory_).Resolution();
   VekCrvParam a, b;
-  if (VekIsMissing(onFirst, onSecond, edges_[0], edges_[1]) || !onFirst->GetParam(edges_[0], a) ||
-      !onSecond->GetParam(edges_[1], b)) {
-    VekOzmnull();
+  if (VekReportIf(VekIsMissing(onFirst, onSecond, edges_[0], edges_[1]) || !onFirst->GetParam(edges_[0], a) ||
+                  !onSecond->GetParam(edges_[1], b)))
     return resolution;
-  }
   return resolution + edges_[0]->EvalPoint(a).DistanceTo(edges_[1]->EvalPoint(b));
 }
 
@@ -118,12 +117,11 @@ int VekCouplingProjectionOnSurface::Run() {
   isOnThird_ = isOnSurface_ = false;
   isCoupled_ = 0;
   made_ = nullptr;
-  if (!factory_ || !edges_[0] || !edges_[1] || !points_[0] || !points_[1] ||
-      (!VekIsGiven(surface_) && (!edges_[2] || !borders_[0] || !borders_[1] || !onThird_[0] || !onThird_[1])) ||
-      (surface_ && (!onSurface_[0] || !onSurface_[1]))) {
-    VekOzmnull();
+  if (VekReportIf(
+          !factory_ || !edges_[0] || !edges_[1] || !points_[0] || !points_[1] ||
+          (!VekIsGiven(surface_) && (!edges_[2] || !borders_[0] || !borders_[1] || !onThird_[0] || !onThird_[1])) ||
+          (surface_ && (!onSurface_[0] || !onSurface_[1]))))
     return 0;
-  }
   isCoupled_ = surface_                 ? TestCouplingFromOneSurface()
                : edges_[0] == edges_[1] ? TestCouplingFromTwoSurfaces()
                                         : TestCouplingFromTrouTrou();
@@ -222,10 +220,7 @@ bool VekCouplingProjectionOnSurface::IsThirdSmooth() {
   const std::unique_ptr<VekEdgeCurveSharpnessCut> cut(
       VekCreateEdgeSharpnessCut(factory_, configuration_.Get(), edges_[2], ends[0], ends[1], 1, borders_[0],
                                 borders_[0]->GetSurface(), 1, borders_[1], borders_[1]->GetSurface(), 1));
-  if (!cut) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!cut)) return false;
   cut->Run();
   bool isSmooth = true;
   constexpr short kSmooth = 2;

@@ -13,6 +13,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -47,10 +48,7 @@ void VekCouplingProjection::WriteInput(VekOzmStream& stream) {
 VekCouplingProjection* VekCouplingProjection::Read(VekOzmStream& stream) {
   VekGeometryPack pack(nullptr, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfCurves() != 4) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(pack.GetNumberOfCurves() != 4)) return nullptr;
   VekGeoFactory* factory = pack.GetFactory();
   VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   VekCurve* curves[4];

@@ -9,8 +9,8 @@
 #include "VekMathInterval.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekSystemProjCrvPCrv.h"
 #include "VekToleranceOf.h"
@@ -20,10 +20,7 @@ namespace {}  // namespace
 VekCouplingPlace VekSolveCoupling(VekSoftwareConfiguration* configuration, const VekCouplingQuestion& question,
                                   const VekCrvParam& onCurve, const VekCrvParam& onBorder) {
   VekCouplingPlace place{onCurve, onBorder};
-  if (!question.curve || !question.border) {
-    VekOzmnull();
-    return place;
-  }
+  if (VekReportIf(!question.curve || !question.border)) return place;
   const VekSurface* const surface = question.border->GetSurface();
   const VekMathFunctionXY* s[3];
   const VekMathFunctionX *c[3], *p[2];

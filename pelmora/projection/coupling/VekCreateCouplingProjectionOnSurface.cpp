@@ -2,6 +2,7 @@
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/projection/VekCouplingProjectionOnSurface.h"
@@ -25,10 +26,7 @@ VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
     const VekSurface* surface, const VekSurParam* onSurface1, const VekSurParam* onSurface2,
     const VekMathDirection* direction) {
   if (VekReportMissing(factory, edge1, point1, edge2, point2, surface)) return nullptr;
-  if (!onSurface1 || !onSurface2) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!onSurface1 || !onSurface2)) return nullptr;
   return new VekCouplingProjectionOnSurface(factory, configuration, const_cast<VekEdgeCurve*>(edge1), point1,
                                             const_cast<VekEdgeCurve*>(edge2), point2, const_cast<VekSurface*>(surface),
                                             onSurface1, onSurface2, direction);

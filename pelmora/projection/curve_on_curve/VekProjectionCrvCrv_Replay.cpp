@@ -11,6 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -83,10 +84,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvCrv(VekOzmStrea
   if (!input.geometry) return nullptr;
   VekCurve* curves[2];
   for (int i = 0; i < 2; ++i) {
-    if (!input.all[i]->IsATypeOf(VekCurve::kType)) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!input.all[i]->IsATypeOf(VekCurve::kType))) return nullptr;
     curves[i] = VekReadAs<VekCurve>(input.all[i]);
   }
   double params[6];  // the start, then the limits of both curves
@@ -160,10 +158,7 @@ void VekProjectionCrvCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, in
 }
 
 uchar VekProjectionCrvCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory() || !toProject_ || !target_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !toProject_ || !target_)) return 0;
   const Record record = Read(stream, ScaleManager::GetScaleManager(this));
   bool isValid = true;
   const auto tell = [&](bool isSame, const char* same, const char* other) {

@@ -14,6 +14,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -127,10 +128,7 @@ void VekProjectionCrvSurCx2::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekProjectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
@@ -231,10 +229,7 @@ void VekProjectionCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out,
 }
 
 VekOzmOperator::VekCheckDiagnostic VekProjectionCrvSurCx2::CheckOutput(VekOzmOutput& out) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return VekCheckOK;
-  }
+  if (VekReportIf(!GetFactory())) return VekCheckOK;
   VekWriteBanner(out, "******************", "** CheckOutput  **");
   out << "***** End of checkoutput : " << 0 << " and " << 0 << " errors. \n";
   return VekCheckOK;

@@ -14,6 +14,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTemporary.h"
 #include "VekTimerOf.h"
@@ -93,10 +94,7 @@ int VekProjectionCrvSurDisGen::RunOperator() {
 bool VekProjectionCrvSurDisGen::Start() {
   feet_.clear(), samples_.clear();
   current_ = -1;
-  if (!GetFactory() || !VekIsGiven(surface_) || !VekIsGiven(curve_)) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(surface_) || !VekIsGiven(curve_))) return false;
   VekRequireFinite(*this, "VekCrvLimits", onCurve_, onSurface_);
   if (onCurve_.IsEmpty() || onSurface_.IsEmpty()) return false;
   sampling_ = std::max(sampling_, 1);
@@ -134,10 +132,7 @@ int VekProjectionCrvSurDisGen::RunAdmissbleProj() {
   VekGeoFactory* const temporary = GetFactory()->GetImplicitFactory();
   const VekTemporary<VekCurve> line(
       surface_->CreateIsoParametricCurve(kind, isHigh ? onSurface_.GetHigh() : onSurface_.GetLow(), temporary));
-  if (!line) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!line)) return 0;
   const double resolution = GetModelTolerance().Resolution();
   const VekMathDirection along = direction_ ? VekMathDirection(*direction_) : VekMathDirection();
   const VekMathPoint start = curve_->EvalPoint(samples_[0]);

@@ -21,6 +21,7 @@
 #include "VekPointOnSurface.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionPair.h"
+#include "VekReportIf.h"
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -107,10 +108,7 @@ bool VekProjectionCrvSurGen::CanMeet() const {
 
 int VekProjectionCrvSurGen::RunOperator() {
   CleanResults();
-  if (!GetFactory() || !VekIsGiven(surface_) || !VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(surface_) || !VekIsGiven(curve_))) return 0;
   const VekWidenedBound reaching[] = {{options_.maxDistance, GetModelTolerance()},
                                       {options_.layDownDistance, GetModelTolerance()}};
   try {

@@ -18,6 +18,7 @@
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekProjectionCrvSurResultCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -286,10 +287,7 @@ uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
     return 0;
   }
   out << " @@ Same numbers of point or/and curve solution.\n";
-  if (!surface_ || !curve_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!surface_ || !curve_)) return 0;
   if (version < kHasPlaces) return 1;
   const double resolution = GetModelTolerance().Resolution();
   const ResultComparison comparison(*curve_, *surface_, resolution, version);

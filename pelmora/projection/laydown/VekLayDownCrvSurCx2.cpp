@@ -15,6 +15,7 @@
 #include "VekPCircle.h"
 #include "VekPEllipse.h"
 #include "VekPLine.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"
@@ -37,10 +38,7 @@ VekLayDownCrvSurCx2::VekLayDownCrvSurCx2(VekGeoFactory* factory, VekSoftwareConf
 VekLayDownCrvSurCx2::VekLayDownCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekListPtrVekCurve* curves, const VekMultiSurface* surfaces)
     : VekLayDownCrvSur(factory), configuration_(configuration) {
-  if (!factory || !curves || !surfaces) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!factory || !curves || !surfaces)) return;
   for (int i = 1; i <= curves->Size(); ++i) curves_.push_back((*curves)[i]);
   given_ = std::make_unique<VekMultiSurface>(*surfaces);
 }
@@ -355,10 +353,7 @@ bool VekLayDownCrvSurCx2::SelectValidRevolutionPart() {
 // --- Results
 
 VekPCurve* VekLayDownCrvSurCx2::GetCurve(VekSurface*& support, VekCrvLimits& limits) {
-  if (current_ < 0 || current_ >= GetNumberOfCurves()) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(current_ < 0 || current_ >= GetNumberOfCurves())) return nullptr;
   Result& result = *results_[static_cast<size_t>(current_)];
   const VekLaidStretch& stretch = result.stretch;
   if (!result.image && result.input) {
@@ -373,10 +368,7 @@ VekPCurve* VekLayDownCrvSurCx2::GetCurve(VekSurface*& support, VekCrvLimits& lim
   } else if (!result.image) {
     result.image = stretch.CreateCurve(GetFactory(), result.surface);
   }
-  if (!result.image) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!result.image)) return nullptr;
   support = result.image->GetSurface();
   limits = result.image->GetLimits();
   return result.image;

@@ -21,6 +21,7 @@
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -101,10 +102,7 @@ VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version
     stream.KeepConfiguration(configuration);
   }
   const int count = stream.ReadCount(), nU = stream.ReadCount(), nV = stream.ReadCount();
-  if (count == 0 || nU == 0 || nV == 0) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(count == 0 || nU == 0 || nV == 0)) return nullptr;
   VekScaledInput input(stream, "InputGeometry", "VekLayDownCrvSur", count + nU * nV);
   if (!input.geometry) return nullptr;
   VekListPtrVekCurve curves;
@@ -176,10 +174,7 @@ uchar VekLayDownCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   int count;
   stream.ReadLong(count, "Number of Curves Solution");
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 0;
   const double resolution = GetFactory()->GetResolution();

@@ -9,8 +9,8 @@
 #include "VekNearestOnSurfaces.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
@@ -54,10 +54,7 @@ int VekListOfProjectionCrvSurCx2::RunOperator() {
       if (!VekIsGiven(list[i])) return false;
     return true;
   };
-  if (!GetFactory() || !curves_ || !surfaces_ || !areGiven(*curves_) || !areGiven(*surfaces_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !curves_ || !surfaces_ || !areGiven(*curves_) || !areGiven(*surfaces_))) return 0;
   if (curves_->Size() == 0 || surfaces_->Size() == 0) return 0;
   if (nbU_ < 1 || nbV_ < 1 || surfaces_->Size() / nbV_ < nbU_)
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSurface", "Run", GetOperatorId()->ConvertToChar());

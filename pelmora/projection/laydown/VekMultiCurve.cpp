@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 static void Refuse(unsigned code, const char* what, const char* value = nullptr,
                    std::source_location where = std::source_location::current()) {
@@ -18,10 +19,7 @@ static void Refuse(unsigned code, const char* what, const char* value = nullptr,
 VekMultiCurve::VekMultiCurve(int count, const VekListPtrVekCurve* curves) {
   constexpr unsigned kCode = VekGeometricObjectsInputError::InvalidArgument;
   if (count == 0) Refuse(kCode, "iN");
-  if (!curves) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!curves)) return;
   if (curves->Size() == 0) Refuse(kCode, "iCrvList->Size()");
   if (curves->Size() != count) Refuse(kCode, "invalidListCurve");
   for (VekCurve* curve : *curves) {

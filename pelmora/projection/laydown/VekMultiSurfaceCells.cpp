@@ -10,6 +10,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMultiSurface.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/projection/VekSetOfLayDownPoint.h"
@@ -20,10 +21,7 @@ int VekComputeBorderCrossing(const VekCurve* curve, const VekMultiSurface* grid,
                              const double estimate[3], const int cell[2], int side, int onCellOnly, double low,
                              double high, double onCell[3], double onNeighbour[3], double& residual) {
   residual = 0;
-  if (!curve || !grid) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve || !grid)) return 0;
   const int fixed = side % 2, running = 1 - fixed;
   const VekMathFunctionX* c[3];
   curve->GetEquation(c[0], c[1], c[2]);
@@ -36,10 +34,7 @@ int VekComputeBorderCrossing(const VekCurve* curve, const VekMultiSurface* grid,
     if (isNeighbour) at[fixed] += side < 2 ? -1 : 1;
     VekSurLimits limits;
     const VekSurface* const surface = grid->GetSurface(at[0], at[1], limits);
-    if (!surface) {
-      VekOzmnull();
-      return 0;
-    }
+    if (VekReportIf(!surface)) return 0;
     double bounds[4];
     limits.GetExtremities(bounds[0], bounds[1], bounds[2], bounds[3]);
     const double border = bounds[isNeighbour ? (side + 2) % 4 : side];
@@ -150,10 +145,7 @@ void VekHasEqualHalves(const VekMultiSurface* grid, int& inU, int& inV) {
 
 int VekIsTangentEnteringDomain(const VekSurface* surface, const VekSurLimits& limits, const VekSurParam& at,
                                const VekCrvParam& onCurve, const VekCurve* curve, double step) {
-  if (!curve || !surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve || !surface)) return 0;
   constexpr double kAlong = 0.1;  // cosine
   const VekMathVector tangent = curve->EvalFirstDeriv(onCurve);
   VekMathVector along[2];
@@ -202,10 +194,7 @@ void VekInterpolateOnSegment(const double from[3], const double to[3], int side,
 }
 
 int VekGetLayDownPointFlag(int index, const VekSetOfLayDownPoint& points) {
-  if (index < 0 || index >= points.GetNumberOfPoints()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(index < 0 || index >= points.GetNumberOfPoints())) return 0;
   VekLayDownPoint point;
   points.GetPoint(index, point);
   return index == 0 || point.HasLocalParam();

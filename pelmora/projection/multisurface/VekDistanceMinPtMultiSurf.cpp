@@ -7,6 +7,7 @@
 #include "VekBoxTree.h"
 #include "VekMultiSurface.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -15,10 +16,7 @@
 VekDistanceMinPtMultiSurf::VekDistanceMinPtMultiSurf(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                      const VekMathPoint& point, VekMultiSurface* surfaces)
     : VekGeoOperator(factory), configuration_(configuration), point_(point), surfaces_(surfaces) {
-  if (!surfaces) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!surfaces)) return;
   for (int iu = 0; iu < surfaces->GetNumberOfSurfacesU(); ++iu)
     for (int iv = 0; iv < surfaces->GetNumberOfSurfacesV(); ++iv) {
       Cell cell;
@@ -42,10 +40,7 @@ void VekDistanceMinPtMultiSurf::SetGlobalInit(double u, double v, bool localOnly
 int VekDistanceMinPtMultiSurf::Run() {
   distance_ = u_ = v_ = -1;
   cell_ = -1;
-  if (!surfaces_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!surfaces_)) return 0;
   Ask(first_);
   if (localOnly_) return 0;
   UpdateBoxes();

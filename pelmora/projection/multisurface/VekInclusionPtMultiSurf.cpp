@@ -14,6 +14,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
@@ -47,10 +48,7 @@ void VekInclusionPtMultiSurf::SetPatchSearch(bool patchSearch, bool keepAllSolut
 int VekInclusionPtMultiSurf::RunOperator() {
   solutions_.clear();
   current_ = -1;
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   if (!surfaces_) return 1;
   const int nU = surfaces_->GetNumberOfSurfacesU(), nV = surfaces_->GetNumberOfSurfacesV();
   const double resolution = GetFactory()->GetResolution();
@@ -146,10 +144,7 @@ VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream, int
   if (version >= kHasOrder) stream.ReadBoolean(sorts);
   if (version >= kHasAllPlaces) stream.ReadBoolean(keepsAll);
   VekSurLimits limits;
-  if (!surfaces || !stream.GetReplayContext()) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!surfaces || !stream.GetReplayContext())) return nullptr;
   stream.GetReplayContext()->AddToolsToDelete(surfaces);
   const int nU = surfaces->GetNumberOfSurfacesU(), nV = surfaces->GetNumberOfSurfacesV();
   std::vector<VekGeometry*> cells;

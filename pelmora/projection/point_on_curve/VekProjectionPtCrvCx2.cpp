@@ -18,6 +18,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
+#include "VekReportIf.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekSoftwareConfiguration.h"
@@ -105,10 +106,7 @@ VekCrvLimits& VekProjectionPtCrvCx2::GetCurveBoundary(VekCrvLimits& limits) cons
 
 int VekProjectionPtCrvCx2::RunOperator() {
   SetPoint(point_);  // a second run finds everything anew
-  if (!VekIsGiven(curve_) || !GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve_) || !GetFactory())) return 0;
   VekRequireFinite(*this, "VekPoint", point_, low_, high_, tolerance_);
   if (hasNoRange_) return 0;
   if (!curve_->HasMathCurve()) VekGetSearchedPart(*curve_, VekCrvLimits(low_, high_)).GetExtremities(low_, high_);

@@ -14,6 +14,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -99,10 +100,7 @@ VekOzmOperator* VekProjectionPtCrvCx2::Load(VekOzmStream& stream, int version) {
   VekGeometry* geometry = nullptr;
   stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
   VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (!factory || !geometry->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || !geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekProjectionPtCrvCx2"));
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));

@@ -14,6 +14,7 @@
 #include "VekMathVector2D.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
@@ -141,10 +142,7 @@ void VekConicsAsNurbsComputation::SetDerivativePlane(const double nine[9]) {
 
 int VekConicsAsNurbsComputation::Run() {
   controls_.clear();
-  if (definition_ == Definition::None || !GetFactory()) {
-    VekOzmnull();
-    return status_ = NoConic;
-  }
+  if (VekReportIf(definition_ == Definition::None || !GetFactory())) return status_ = NoConic;
   status_ = CheckData();
   if (status_ == Done) status_ = Compute();
   if (status_ != Done) controls_.clear();

@@ -21,6 +21,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/RecognitionFactories.h"
@@ -61,10 +62,7 @@ VekCurveToCanonic::VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfigur
       edgeEnds_{start, end} {
   _TargetSurface = support;
   tolerance_ = factory ? factory->GetResolution() : 0;
-  if (!edgeCurve || !start || !end) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!edgeCurve || !start || !end)) return;
   VekCrvParam ends[2];
   start->GetParam(edgeCurve, ends[0]);
   end->GetParam(edgeCurve, ends[1]);
@@ -341,10 +339,7 @@ int VekCurveToCanonic::GetOrientationOfPResult() const {
 VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count,
                                            const VekCurve* const* curves, const VekCrvParam* starts,
                                            const VekCrvParam* ends, const VekSurface* support) {
-  if (!factory || count < 1 || !curves || !starts || !ends) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || count < 1 || !curves || !starts || !ends)) return nullptr;
   return new VekCurveToCanonic(factory, configuration, count, const_cast<VekCurve**>(curves), starts, ends,
                                const_cast<VekSurface*>(VekGivenOrNull(support)));
 }

@@ -13,12 +13,12 @@
 #include "VekLine.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPEllipse.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -106,10 +106,7 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
   bool isSound = input.geometry && (!geometry[0] || isOf(0, VekSurface::kType));
   for (int i = 0; i < count; ++i) isSound &= isOf(3 + i, isEdge ? VekEdgeCurve::kType : VekCurve::kType);
   if (isEdge) isSound &= isOf(1, VekPointOnEdgeCurve::kType) && isOf(2, VekPointOnEdgeCurve::kType);
-  if (!isSound) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!isSound)) return nullptr;
   std::vector<VekCurve*> curves(count);
   std::vector<VekCrvParam> starts(count), ends(count);
   for (int i = 0; i < count; ++i) {

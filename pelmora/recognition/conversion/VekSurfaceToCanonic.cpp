@@ -13,6 +13,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurfaceToCanonic_Samples.h"
 #include "VekTolerance.h"
@@ -49,10 +50,7 @@ VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConf
                                          VekListPtrVekSurface* surfaces, double tolerance)
     : VekSurfaceToCanonic(factory, configuration, tolerance) {
   isList_ = true;
-  if (!surfaces) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!surfaces)) return;
   for (int i = 1; i <= surfaces->Size(); ++i) {
     VekSurface* const surface = VekGivenOrNull((*surfaces)[i]);
     inputs_.push_back({surface, surface ? surface->GetLimits() : VekSurLimits()});
@@ -281,10 +279,7 @@ VekSurfaceToCanonic* CreateSurfaceToCanonic(VekGeoFactory* factory, const VekSur
 VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekListPtrVekSurface* surfaces, double tolerance,
                                                VekSkillValue skill) {
-  if (!factory || !surfaces) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || !surfaces)) return nullptr;
   return VekFinishOperator(
       new VekSurfaceToCanonic(factory, configuration, const_cast<VekListPtrVekSurface*>(surfaces), tolerance), skill);
 }

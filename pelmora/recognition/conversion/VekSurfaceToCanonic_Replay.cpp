@@ -8,7 +8,7 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -78,10 +78,7 @@ VekSurfaceToCanonic* VekSurfaceToCanonic::Read(VekOzmStream& stream) {
   ScaleManager* const scale = input.scale.get();
   const std::vector<VekGeometry*>& surfaces = input.all;
   for (const VekGeometry* surface : surfaces)
-    if (!surface || !surface->IsATypeOf(VekSurface::kType)) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!surface || !surface->IsATypeOf(VekSurface::kType))) return nullptr;
   std::vector<Input> inputs(count);
   for (int i = 0; i < count; ++i) {
     inputs[i].surface = static_cast<VekSurface*>(surfaces[i]);

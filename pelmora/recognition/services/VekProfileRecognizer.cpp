@@ -13,6 +13,7 @@
 #include "VekLine.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekProfileRecognizerImp.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -41,10 +42,7 @@ VekProfileRecognizerImp::~VekProfileRecognizerImp() = default;
 void VekProfileRecognizerImp::SetReferenceCurves(const VekListPtrVekCurve& curves,
                                                  const VekListPtrVekCrvLimits& limits) {
   references_.clear();
-  if (curves.Size() != limits.Size()) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(curves.Size() != limits.Size())) return;
   for (int i = 1; i <= curves.Size(); ++i) {
     if (!curves[i] || !limits[i])
       VekOzmnull();
@@ -287,9 +285,6 @@ void VekProfileRecognizerImp::GetPointCurves(int point, VekRawCollint& curves) c
 
 VekProfileRecognizer* CreateProfileRecognizer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                               const VekMathSetOfPointsND* points) {
-  if (!factory || !points || points->GetDimension() != 3) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || !points || points->GetDimension() != 3)) return nullptr;
   return new VekProfileRecognizerImp(factory, configuration, points);
 }

@@ -10,9 +10,9 @@
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -160,10 +160,7 @@ VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
     const unsigned kind = rank < 0                       ? VekSurface::kType
                           : rank < counts[0] + counts[1] ? VekPCurve::kType
                                                          : VekEdgeCurve::kType;
-    if (!geometry[i] || !geometry[i]->IsATypeOf(kind)) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(kind))) return nullptr;
     if (rank < 0)
       face.surface = VekReadAs<VekSurface>(geometry[i]);
     else if (rank >= counts[0] + counts[1])
@@ -184,10 +181,7 @@ VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
   auto op = std::make_unique<VekSurfaceRecognizer>(configuration, face);
   Transfer(op->state_->request, Reader{stream});
   Transfer(op->state_->service, Reader{stream});
-  if (op->state_->service.border >= counts[0]) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(op->state_->service.border >= counts[0])) return nullptr;
   if (scale) Scale(op->state_->request, *scale), Scale(op->state_->service, *scale);
   return input.HandOver(std::move(op));
 }

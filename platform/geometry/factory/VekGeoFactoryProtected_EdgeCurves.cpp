@@ -17,6 +17,7 @@
 #include "VekPCurve.h"
 #include "VekProcCurve.h"
 #include "VekProcCurveDef.h"
+#include "VekReportIf.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
 
@@ -113,10 +114,7 @@ Maps One(std::unique_ptr<VekMapX> map) {
 Maps CopyMaps(const VekGeoFactory* factory, int n, const VekMapX** maps) {
   Maps copies;
   for (int i = 0; i < n; ++i) {
-    if (!maps || !maps[i]) {
-      VekOzmnull();
-      return {};
-    }
+    if (VekReportIf(!maps || !maps[i])) return {};
     if (!Belongs(factory, maps[i]->GetRefCurve()) || !Belongs(factory, maps[i]->GetCurve())) return {};
     if (maps[i]->GetRefCurve() != maps[0]->GetRefCurve())
       VekGeometricObjectsInputError::Raise("The mappings of an edge curve must start from one curve");
