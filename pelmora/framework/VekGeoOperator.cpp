@@ -16,12 +16,8 @@ VekGeoOperator::~VekGeoOperator() {
     VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 
-const VekOzmVirtualMetaClass& VekGeoOperator::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekGeoOperator", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
+VEK_CLASS_RECORD(VekGeoOperator, VekOzmOperator)
 
-const VekOzmVirtualMetaClass& VekGeoOperator::GetMetaClass() const { return StaticMetaClass(); }
 VekTopOperator* VekGeoOperator::IsTopological() { return nullptr; }
 VekGeoOpTimer* VekGeoOperator::GetTimer() { return nullptr; }
 

@@ -2,9 +2,4 @@
 
 VekDynMassProperties1D::VekDynMassProperties1D(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekDynMassProperties1D::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekDynMassProperties1D", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekDynMassProperties1D::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekDynMassProperties1D, VekOzmOperator)

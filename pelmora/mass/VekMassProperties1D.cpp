@@ -90,12 +90,7 @@ void VekMassProperties1D::Init() {
   estimateInit_ = usesMathIntegration_;
 }
 
-const VekOzmVirtualMetaClass& VekMassProperties1D::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekMassProperties1D", &VekDynMassProperties1D::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekMassProperties1D::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekMassProperties1D, VekDynMassProperties1D)
 
 // --- Settings
 

@@ -20,3 +20,11 @@ class PELMORA_EXPORT VekOzmVirtualMetaClass {
   const char* name_;
   const VekOzmVirtualMetaClass* parent_;
 };
+
+// Defines what a class with a record of its own declares: StaticMetaClass and GetMetaClass.
+#define VEK_CLASS_RECORD(Class, Base)                                             \
+  const VekOzmVirtualMetaClass& Class::StaticMetaClass() {                        \
+    static const VekOzmVirtualMetaClass record(#Class, &Base::StaticMetaClass()); \
+    return record;                                                                \
+  }                                                                               \
+  const VekOzmVirtualMetaClass& Class::GetMetaClass() const { return StaticMetaClass(); }

@@ -34,11 +34,7 @@
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/mass/VekMathCurvatureFunctionX.h"
 
-const VekOzmVirtualMetaClass& VekMaxCurveCurvature::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekMaxCurveCurvature", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekMaxCurveCurvature::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekMaxCurveCurvature, VekGeoOperator)
 
 using ScaleManager = VekGeoQBRScaleManager;
 

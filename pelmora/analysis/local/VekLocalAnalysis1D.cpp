@@ -3,11 +3,7 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
-const VekOzmVirtualMetaClass& VekLocalAnalysis1D::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekLocalAnalysis1D", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekLocalAnalysis1D::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekLocalAnalysis1D, VekOzmVirtual)
 
 VekLocalAnalysis1D::VekLocalAnalysis1D(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                        const VekCrvParam& param)

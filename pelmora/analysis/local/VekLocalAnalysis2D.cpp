@@ -3,11 +3,7 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
-const VekOzmVirtualMetaClass& VekLocalAnalysis2D::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekLocalAnalysis2D", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekLocalAnalysis2D::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekLocalAnalysis2D, VekOzmVirtual)
 
 VekLocalAnalysis2D::VekLocalAnalysis2D(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                        const VekSurParam& param)

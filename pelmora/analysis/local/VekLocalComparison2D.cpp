@@ -5,11 +5,7 @@
 #include "VekSurface.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
-const VekOzmVirtualMetaClass& VekLocalComparison2D::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekLocalComparison2D", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekLocalComparison2D::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekLocalComparison2D, VekOzmVirtual)
 
 VekLocalComparison2D::VekLocalComparison2D(VekSoftwareConfiguration* configuration, const VekSurface* reference,
                                            const VekSurface* surface, const VekSurParam& param)

@@ -13,11 +13,7 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 VekRegularApproxAndCuttingCurve::VekRegularApproxAndCuttingCurve(VekGeoFactory* factory) : VekOzmOperator(factory) {}
-const VekOzmVirtualMetaClass& VekRegularApproxAndCuttingCurve::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekRegularApproxAndCuttingCurve", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekRegularApproxAndCuttingCurve::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekRegularApproxAndCuttingCurve, VekOzmOperator)
 
 namespace {
 

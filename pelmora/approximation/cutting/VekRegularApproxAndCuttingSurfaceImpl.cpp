@@ -16,11 +16,7 @@
 
 VekRegularApproxAndCuttingSurface::VekRegularApproxAndCuttingSurface(VekGeoFactory* factory)
     : VekOzmOperator(factory) {}
-const VekOzmVirtualMetaClass& VekRegularApproxAndCuttingSurface::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekRegularApproxAndCuttingSurface", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekRegularApproxAndCuttingSurface::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekRegularApproxAndCuttingSurface, VekOzmOperator)
 
 namespace {
 

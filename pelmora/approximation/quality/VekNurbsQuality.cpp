@@ -30,11 +30,7 @@ VekNurbsQuality::VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguratio
 }
 VekNurbsQuality::~VekNurbsQuality() = default;
 
-const VekOzmVirtualMetaClass& VekNurbsQuality::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekNurbsQuality", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekNurbsQuality::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekNurbsQuality, VekOzmOperator)
 
 void VekNurbsQuality::AddDiagnosticTypeToCheck(VekGeometricalNurbsDiagnosticType type,
                                                VekGeometricalNurbsDiagnosticSeverity severity, double value,

@@ -20,11 +20,7 @@
 #include "pelmora/framework/VekIsGiven.h"
 
 VekFrFMultiCurveApprox::VekFrFMultiCurveApprox(VekGeoFactory* factory) : VekOzmOperator(factory) {}
-const VekOzmVirtualMetaClass& VekFrFMultiCurveApprox::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekFrFMultiCurveApprox", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekFrFMultiCurveApprox::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekFrFMultiCurveApprox, VekOzmOperator)
 
 namespace {
 

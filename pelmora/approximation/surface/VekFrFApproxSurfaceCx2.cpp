@@ -23,11 +23,7 @@
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekFrFApproxSurface::VekFrFApproxSurface(VekGeoFactory* factory) : VekOzmOperator(factory) {}
-const VekOzmVirtualMetaClass& VekFrFApproxSurface::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekFrFApproxSurface", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekFrFApproxSurface::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekFrFApproxSurface, VekOzmOperator)
 
 VekFrFApproxSurfaceCx2::VekFrFApproxSurfaceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekFrFApproxSurfaceSource& source, const double low[2],

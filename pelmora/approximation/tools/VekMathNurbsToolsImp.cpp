@@ -26,17 +26,8 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekOzmVirtualMetaClass& VekMathNurbsSurfaceTools::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekMathNurbsSurfaceTools", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekMathNurbsSurfaceTools::GetMetaClass() const { return StaticMetaClass(); }
-
-const VekOzmVirtualMetaClass& VekMathNurbsCurveTools::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekMathNurbsCurveTools", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekMathNurbsCurveTools::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekMathNurbsSurfaceTools, VekOzmVirtual)
+VEK_CLASS_RECORD(VekMathNurbsCurveTools, VekOzmVirtual)
 
 namespace {
 

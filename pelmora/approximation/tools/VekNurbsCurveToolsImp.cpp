@@ -30,11 +30,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekNurbsCurveTools::VekNurbsCurveTools(VekGeoFactory* factory) : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekNurbsCurveTools::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekNurbsCurveTools", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekNurbsCurveTools::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekNurbsCurveTools, VekGeoOperator)
 
 namespace {
 

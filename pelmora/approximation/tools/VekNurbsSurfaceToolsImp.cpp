@@ -27,11 +27,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekNurbsSurfaceTools::VekNurbsSurfaceTools(VekGeoFactory* factory) : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekNurbsSurfaceTools::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekNurbsSurfaceTools", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekNurbsSurfaceTools::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekNurbsSurfaceTools, VekGeoOperator)
 
 namespace {
 

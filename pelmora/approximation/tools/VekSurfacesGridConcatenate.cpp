@@ -24,11 +24,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekOzmVirtualMetaClass& VekSurfacesGridConcatenate::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSurfacesGridConcatenate", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekSurfacesGridConcatenate::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSurfacesGridConcatenate, VekGeoOperator)
 
 VekSurfacesGridConcatenate::VekSurfacesGridConcatenate(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        VekNurbsSurface* const* surfaces, int nU, int nV,

@@ -7,12 +7,7 @@ VekConnect::VekConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configu
 
 VekConnect::~VekConnect() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
-const VekOzmVirtualMetaClass& VekConnect::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConnect", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekConnect::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConnect, VekOzmOperator)
 
 void VekConnect::SetSoftwareConfiguration(VekSoftwareConfiguration* configuration) {
   configuration_ = VekConfigurationRef(configuration);

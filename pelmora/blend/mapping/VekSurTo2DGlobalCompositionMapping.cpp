@@ -17,13 +17,7 @@ VekSurTo2DGlobalCompositionMapping::~VekSurTo2DGlobalCompositionMapping() {
   if (interface_) interface_->Release();
 }
 
-const VekOzmVirtualMetaClass& VekSurTo2DGlobalCompositionMapping::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSurTo2DGlobalCompositionMapping",
-                                             &VekSurTo2DGlobalMapping::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekSurTo2DGlobalCompositionMapping::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSurTo2DGlobalCompositionMapping, VekSurTo2DGlobalMapping)
 
 VekSurTo2DMapping* VekSurTo2DGlobalCompositionMapping::CreateLocalMapping(VekSurface* surface, const double& unused,
                                                                           const VekSurLimits& limits) const {

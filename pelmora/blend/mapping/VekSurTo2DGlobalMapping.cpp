@@ -10,12 +10,7 @@
 
 constexpr short kVersion = 1;
 
-const VekOzmVirtualMetaClass& VekSurTo2DGlobalMapping::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSurTo2DGlobalMapping", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekSurTo2DGlobalMapping::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSurTo2DGlobalMapping, VekOzmOperator)
 
 void VekSurTo2DGlobalMapping::RemoveLocalMapping(VekSurTo2DMapping* local) const { delete local; }
 

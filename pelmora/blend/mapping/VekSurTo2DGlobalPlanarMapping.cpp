@@ -5,13 +5,7 @@
 #include "VekSurTo2DPlanarMapping.h"
 #include "pelmora/factories/BlendFactories.h"
 
-const VekOzmVirtualMetaClass& VekSurTo2DGlobalPlanarMapping::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSurTo2DGlobalPlanarMapping",
-                                             &VekSurTo2DGlobalMapping::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekSurTo2DGlobalPlanarMapping::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSurTo2DGlobalPlanarMapping, VekSurTo2DGlobalMapping)
 
 VekSurTo2DMapping* VekSurTo2DGlobalPlanarMapping::CreateLocalMapping(VekSurface* surface, const double&,
                                                                      const VekSurLimits& limits) const {

@@ -16,12 +16,7 @@ VekSurTo2DMapping::VekSurTo2DMapping(VekGeoFactory* factory, const VekSurface* s
 
 VekSurTo2DMapping::~VekSurTo2DMapping() = default;
 
-const VekOzmVirtualMetaClass& VekSurTo2DMapping::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSurTo2DMapping", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekSurTo2DMapping::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSurTo2DMapping, VekOzmOperator)
 
 unsigned char VekSurTo2DMapping::Eval(double u, double v, double& x, double& y) const {
   double slopes[4];

@@ -20,12 +20,7 @@ VekChamferTool::VekChamferTool(VekSoftwareConfiguration* configuration, double f
 
 VekChamferTool::~VekChamferTool() = default;
 
-const VekOzmVirtualMetaClass& VekChamferTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekChamferTool", &VekConnectTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekChamferTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekChamferTool, VekConnectTool)
 
 int VekChamferTool::GetCutterDimension(CutterType type) const {
   return type == CutterSurSur ? 10 : type == CutterCrvCrv ? 9 : 0;

@@ -13,12 +13,7 @@ enum Version : short { kHasScale = 1, kNewest = 1 };
 VekChordalFilletTool::VekChordalFilletTool(VekSoftwareConfiguration* configuration, double chord)
     : VekSectionTool(configuration), chord_(chord) {}
 
-const VekOzmVirtualMetaClass& VekChordalFilletTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekChordalFilletTool", &VekConnectTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekChordalFilletTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekChordalFilletTool, VekConnectTool)
 
 const VekString* VekChordalFilletTool::GetOperatorId() { return VekIdOf<"VekChordalFilletTool">(); }
 

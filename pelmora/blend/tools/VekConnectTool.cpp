@@ -31,12 +31,7 @@ VekConnectTool::VekConnectTool(VekSoftwareConfiguration* configuration)
 
 VekConnectTool::~VekConnectTool() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
-const VekOzmVirtualMetaClass& VekConnectTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConnectTool", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekConnectTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConnectTool, VekOzmOperator)
 
 void VekConnectTool::SetOriginCurveSupport(VekSurface*, int) {}
 

@@ -13,12 +13,7 @@ enum Version : short { kHasScale = 1, kNewest = 1 };
 VekConstantFilletTool::VekConstantFilletTool(VekSoftwareConfiguration* configuration, double radius)
     : VekSectionTool(configuration), radius_(radius) {}
 
-const VekOzmVirtualMetaClass& VekConstantFilletTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConstantFilletTool", &VekConnectTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekConstantFilletTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConstantFilletTool, VekConnectTool)
 
 int VekConstantFilletTool::GetCutterDimension(CutterType type) const {
   return type == CutterCrvSur ? 13 : type == CutterCrvCrv ? 12 : 14;

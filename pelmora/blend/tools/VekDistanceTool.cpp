@@ -32,12 +32,7 @@ VekDistanceTool::~VekDistanceTool() { VekOzmItfProtectedServices::Forget(this); 
 VekDistanceTool::VekDistanceTool(VekGeoFactory*, VekCompositeLaw* law) : law_(Borrow(law)) {}
 VekDistanceTool::VekDistanceTool(VekGeoFactory* factory, VekLaw* law) : law_(MakeComposite(factory, law)) {}
 
-const VekOzmVirtualMetaClass& VekDistanceTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekDistanceTool", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekDistanceTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekDistanceTool, VekOzmVirtual)
 
 VekParallelComputer* VekDistanceTool::GetParallelComputer(VekCurve*, VekCrvLimits&, int, unsigned char, VekSurface*,
                                                           VekSurLimits&, int, unsigned char, VekParallelConnectTool*,
@@ -45,16 +40,5 @@ VekParallelComputer* VekDistanceTool::GetParallelComputer(VekCurve*, VekCrvLimit
   VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelComputer");
 }
 
-const VekOzmVirtualMetaClass& VekDistanceToolProtected::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekDistanceToolProtected", &VekDistanceTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekDistanceToolProtected::GetMetaClass() const { return StaticMetaClass(); }
-
-const VekOzmVirtualMetaClass& VekEnhancedDistanceTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekEnhancedDistanceTool", &VekDistanceToolProtected::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekEnhancedDistanceTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekDistanceToolProtected, VekDistanceTool)
+VEK_CLASS_RECORD(VekEnhancedDistanceTool, VekDistanceToolProtected)

@@ -6,12 +6,7 @@
 VekHoldCurveFilletTool::VekHoldCurveFilletTool(VekSoftwareConfiguration* configuration)
     : VekSectionTool(configuration) {}
 
-const VekOzmVirtualMetaClass& VekHoldCurveFilletTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekHoldCurveFilletTool", &VekConnectTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekHoldCurveFilletTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekHoldCurveFilletTool, VekConnectTool)
 
 const VekString* VekHoldCurveFilletTool::GetOperatorId() { return VekIdOf<"VekHoldCurveFilletTool">(); }
 

@@ -64,12 +64,7 @@ VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration* c
   return new VekParallelConnectTool(configuration, distance, mapping, planarBody);
 }
 
-const VekOzmVirtualMetaClass& VekParallelConnectTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekParallelConnectTool", &VekConnectTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekParallelConnectTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekParallelConnectTool, VekConnectTool)
 
 const VekLaw* VekParallelConnectTool::GetRadius() const { return distance_->laws.GetValue(); }
 const VekLaw* VekParallelConnectTool::GetMapping() const { return distance_->laws.GetMapping(); }

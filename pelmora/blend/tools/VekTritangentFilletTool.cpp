@@ -6,12 +6,7 @@
 VekTritangentFilletTool::VekTritangentFilletTool(VekSoftwareConfiguration* configuration)
     : VekConnectTool(configuration) {}
 
-const VekOzmVirtualMetaClass& VekTritangentFilletTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekTritangentFilletTool", &VekConnectTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekTritangentFilletTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekTritangentFilletTool, VekConnectTool)
 
 const VekString* VekTritangentFilletTool::GetOperatorId() { return VekIdOf<"VekTritangentFilletTool">(); }
 

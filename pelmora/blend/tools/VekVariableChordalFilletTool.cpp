@@ -18,12 +18,7 @@ VekVariableChordalFilletTool::VekVariableChordalFilletTool(VekSoftwareConfigurat
 
 VekVariableChordalFilletTool::~VekVariableChordalFilletTool() = default;
 
-const VekOzmVirtualMetaClass& VekVariableChordalFilletTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekVariableChordalFilletTool", &VekConnectTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekVariableChordalFilletTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekVariableChordalFilletTool, VekConnectTool)
 
 VekLaw* VekVariableChordalFilletTool::GetChord() const { return chord_->GetValue(); }
 VekLaw* VekVariableChordalFilletTool::GetMapping() const { return chord_->GetMapping(); }

@@ -38,12 +38,7 @@ VekVariableFilletTool::VekVariableFilletTool(VekSoftwareConfiguration* configura
 
 VekVariableFilletTool::~VekVariableFilletTool() = default;
 
-const VekOzmVirtualMetaClass& VekVariableFilletTool::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekVariableFilletTool", &VekConnectTool::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekVariableFilletTool::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekVariableFilletTool, VekConnectTool)
 
 VekLaw* VekVariableFilletTool::GetRadius() const { return radius_->GetValue(); }
 VekLaw* VekVariableFilletTool::GetMapping() const { return radius_->GetMapping(); }

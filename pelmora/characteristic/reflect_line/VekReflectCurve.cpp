@@ -2,9 +2,4 @@
 
 #include "VekOzmVirtualMetaClass.h"
 
-const VekOzmVirtualMetaClass& VekReflectCurve::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekReflectCurve", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekReflectCurve::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekReflectCurve, VekGeoOperator)

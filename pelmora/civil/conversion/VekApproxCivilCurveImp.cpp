@@ -14,11 +14,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-const VekOzmVirtualMetaClass& VekApproxCivilCurve::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekApproxCivilCurve", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekApproxCivilCurve::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekApproxCivilCurve, VekGeoOperator)
 
 using Def = VekCivilCurveDef;
 

@@ -22,11 +22,7 @@ enum Version : short { kOldest = 2, kLacksFormerValues = 3, kNewest = 3 };
 
 }  // namespace
 
-const VekOzmVirtualMetaClass& VekApproxClothoide::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekApproxClothoide", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekApproxClothoide::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekApproxClothoide, VekGeoOperator)
 
 using Def = VekCivilCurveDef;
 

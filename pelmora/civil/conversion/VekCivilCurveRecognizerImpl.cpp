@@ -27,11 +27,7 @@ enum Version : short { kHasAccuracy = 3, kNewest = 3 };
 
 }  // namespace
 
-const VekOzmVirtualMetaClass& VekCivilCurveRecognizer::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCivilCurveRecognizer", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCivilCurveRecognizer::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCivilCurveRecognizer, VekGeoOperator)
 
 using Def = VekCivilCurveDef;
 

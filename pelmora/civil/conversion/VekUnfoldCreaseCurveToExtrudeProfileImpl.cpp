@@ -27,12 +27,7 @@ enum Version : short { kHasInvalidPlace = 2, kNewest = 2 };
 
 }  // namespace
 
-const VekOzmVirtualMetaClass& VekUnfoldCreaseCurveToExtrudeProfile::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekUnfoldCreaseCurveToExtrudeProfile",
-                                             &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekUnfoldCreaseCurveToExtrudeProfile::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekUnfoldCreaseCurveToExtrudeProfile, VekGeoOperator)
 
 using Def = VekCivilCurveDef;
 

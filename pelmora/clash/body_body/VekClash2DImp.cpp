@@ -24,11 +24,7 @@
 #include "pelmora/factories/ClashFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
 
-const VekOzmVirtualMetaClass& VekClash2D::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekClash2D", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekClash2D::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekClash2D, VekGeoOperator)
 
 VekClash2D* CreateVekClash2D(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, double tolerance) {
   return new VekClash2DImp(factory, configuration, tolerance);

@@ -59,13 +59,7 @@ Checker::VekConnectCheckerInterfaceOfCurveSurface(VekGeoFactory* factory, VekSof
 // Also deletes the container of a scaled replay.
 Checker::~VekConnectCheckerInterfaceOfCurveSurface() { ScaleManager::DeleteScaleManager(this); }
 
-const VekOzmVirtualMetaClass& Checker::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConnectCheckerInterfaceOfCurveSurface",
-                                             &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& Checker::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConnectCheckerInterfaceOfCurveSurface, VekOzmOperator)
 
 void Checker::SetTypeOfEvaluation(int bits) {
   if (bits >= 8) VekOzmnull();

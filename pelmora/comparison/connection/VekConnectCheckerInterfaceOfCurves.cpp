@@ -77,12 +77,7 @@ VekConnectCheckerInterfaceOfCurves::~VekConnectCheckerInterfaceOfCurves() {
   VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 
-const VekOzmVirtualMetaClass& VekConnectCheckerInterfaceOfCurves::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConnectCheckerInterfaceOfCurves", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekConnectCheckerInterfaceOfCurves::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConnectCheckerInterfaceOfCurves, VekOzmOperator)
 
 // --- Options and results
 

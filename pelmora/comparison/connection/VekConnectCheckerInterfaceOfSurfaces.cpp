@@ -83,13 +83,7 @@ Checker::VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwar
 
 Checker::~VekConnectCheckerInterfaceOfSurfaces() = default;
 
-const VekOzmVirtualMetaClass& Checker::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConnectCheckerInterfaceOfSurfaces",
-                                             &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& Checker::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConnectCheckerInterfaceOfSurfaces, VekGeoOperator)
 
 VekSoftwareConfiguration* Checker::GetSoftwareConfiguration() const {
   return GetOzmLevel(configuration_.Get(), "VekConnectCheckerInterfaceOfSurfaces::GetSoftwareConfiguration") >=

@@ -2,9 +2,4 @@
 
 VekConfusionCrvCrv::VekConfusionCrvCrv(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekConfusionCrvCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConfusionCrvCrv", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekConfusionCrvCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConfusionCrvCrv, VekGeoOperator)

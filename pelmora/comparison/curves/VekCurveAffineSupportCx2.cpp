@@ -24,11 +24,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekCurveAffineSupport::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCurveAffineSupport", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCurveAffineSupport::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCurveAffineSupport, VekGeoOperator)
 
 namespace {
 

@@ -12,11 +12,7 @@
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekDeviationLnCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekDeviationLnCrv", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekDeviationLnCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekDeviationLnCrv, VekGeoOperator)
 
 VekDeviationLnCrvCx2::VekDeviationLnCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekMathLine& line, VekCurve* curve)

@@ -2,9 +2,4 @@
 
 VekEdgeCurveComputation::VekEdgeCurveComputation(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekEdgeCurveComputation::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekEdgeCurveComputation", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekEdgeCurveComputation::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekEdgeCurveComputation, VekOzmOperator)

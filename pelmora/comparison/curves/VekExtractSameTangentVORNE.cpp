@@ -27,11 +27,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekExtractSameTangent::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekExtractSameTangent", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekExtractSameTangent::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekExtractSameTangent, VekOzmOperator)
 
 VekExtractSameTangentVORNE::VekExtractSameTangentVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        VekCurve* curve, const VekMathDirection& direction)

@@ -62,12 +62,7 @@ VekTryConfusionCrvCrv::VekTryConfusionCrvCrv(VekGeoFactory* factory, VekSoftware
 
 VekTryConfusionCrvCrv::~VekTryConfusionCrvCrv() = default;
 
-const VekOzmVirtualMetaClass& VekTryConfusionCrvCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekTryConfusionCrvCrv", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekTryConfusionCrvCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekTryConfusionCrvCrv, VekGeoOperator)
 
 VekSoftwareConfiguration* VekTryConfusionCrvCrv::GetSoftwareConfiguration() const {
   return GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::GetSoftwareConfiguration") >=

@@ -15,11 +15,7 @@
 
 VekCompareGeometryOpe::VekCompareGeometryOpe(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekCompareGeometryOpe::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCompareGeometryOpe", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCompareGeometryOpe::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCompareGeometryOpe, VekGeoOperator)
 
 VekSoftwareConfiguration* VekCompareGeometryOpe::GetSoftwareConfiguration() const {
   VekSoftwareConfiguration* const configuration = GetConfiguration();

@@ -16,12 +16,7 @@
 #include "pelmora/framework/VekSwitchInteger.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
-const VekOzmVirtualMetaClass& VekThinLoopDetector::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekThinLoopDetector", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekThinLoopDetector::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekThinLoopDetector, VekGeoOperator)
 
 VekThinLoopDetectorImp::VekThinLoopDetectorImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                double tolerance, const VekListValPCurveDataElement& loop)

@@ -2,9 +2,4 @@
 
 VekConfusionPtOnCrvPtOnCrv::VekConfusionPtOnCrvPtOnCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekConfusionPtOnCrvPtOnCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConfusionPtOnCrvPtOnCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekConfusionPtOnCrvPtOnCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConfusionPtOnCrvPtOnCrv, VekOzmOperator)

@@ -27,12 +27,7 @@
 
 VekConfusionPtOnPCrvPtOnPCrv::VekConfusionPtOnPCrvPtOnPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekConfusionPtOnPCrvPtOnPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConfusionPtOnPCrvPtOnPCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekConfusionPtOnPCrvPtOnPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConfusionPtOnPCrvPtOnPCrv, VekOzmOperator)
 
 VekConfusionPtOnPCrvPtOnPCrvCx2::VekConfusionPtOnPCrvPtOnPCrvCx2(VekGeoFactory* factory,
                                                                  VekSoftwareConfiguration* configuration,

@@ -2,9 +2,4 @@
 
 VekConfusionPtOnSurPtOnSur::VekConfusionPtOnSurPtOnSur(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekConfusionPtOnSurPtOnSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConfusionPtOnSurPtOnSur", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekConfusionPtOnSurPtOnSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConfusionPtOnSurPtOnSur, VekOzmOperator)

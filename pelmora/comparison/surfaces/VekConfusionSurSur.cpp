@@ -2,8 +2,4 @@
 
 VekConfusionSurSur::VekConfusionSurSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekConfusionSurSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConfusionSurSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekConfusionSurSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConfusionSurSur, VekGeoOperator)

@@ -5,11 +5,7 @@
 
 VekIdenticalSurSur::VekIdenticalSurSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekIdenticalSurSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIdenticalSurSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIdenticalSurSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIdenticalSurSur, VekGeoOperator)
 
 uchar VekIdenticalSurSur::FilterSurfacesToTestTested(const VekSurface* first, const VekSurface* second) {
   if (VekReportMissing(first, second)) return 0;

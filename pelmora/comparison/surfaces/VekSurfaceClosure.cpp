@@ -23,11 +23,7 @@ VekSurfaceClosure::VekSurfaceClosure(VekGeoFactory* factory, VekSoftwareConfigur
   if (!VekReportMissing(surface)) surface->GetLimits(limits_);
 }
 
-const VekOzmVirtualMetaClass& VekSurfaceClosure::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSurfaceClosure", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekSurfaceClosure::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSurfaceClosure, VekOzmOperator)
 
 void VekSurfaceClosure::SetLimits(const VekSurLimits& limits) {
   limits_ = limits;

@@ -15,11 +15,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekPConicsComputation::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekPConicsComputation", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekPConicsComputation::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekPConicsComputation, VekGeoOperator)
 
 VekPConicsComputation* CreatePConicsComputation(VekGeoFactory* factory, const VekSurface* surface) {
   return new VekPConicsComputation(factory, const_cast<VekSurface*>(surface));

@@ -2,9 +2,4 @@
 
 VekCornerPCrvPCrv::VekCornerPCrvPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekCornerPCrvPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCornerPCrvPCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekCornerPCrvPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCornerPCrvPCrv, VekOzmOperator)

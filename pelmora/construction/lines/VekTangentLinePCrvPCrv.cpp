@@ -4,9 +4,4 @@
 
 VekTangentLinePCrvPCrv::VekTangentLinePCrvPCrv(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekTangentLinePCrvPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekTangentLinePCrvPCrv", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekTangentLinePCrvPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekTangentLinePCrvPCrv, VekGeoOperator)

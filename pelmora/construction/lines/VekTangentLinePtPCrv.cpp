@@ -4,9 +4,4 @@
 
 VekTangentLinePtPCrv::VekTangentLinePtPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekTangentLinePtPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekTangentLinePtPCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekTangentLinePtPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekTangentLinePtPCrv, VekOzmOperator)

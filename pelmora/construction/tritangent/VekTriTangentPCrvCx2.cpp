@@ -31,11 +31,7 @@ VekTriTangentPCrv* VekCreateTriTangentPCrv(VekGeoFactory* factory, VekSoftwareCo
       new VekTriTangentPCrvCx2(factory, configuration, curve1, side1, curve2, side2, curve3, side3), skill);
 }
 
-const VekOzmVirtualMetaClass& VekTriTangentPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekTriTangentPCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekTriTangentPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekTriTangentPCrv, VekOzmOperator)
 
 VekTriTangentPCrvCx2::VekTriTangentPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* curve1, int side1, const VekPCurve* curve2, int side2,

@@ -4,11 +4,7 @@
 #include "VekOzmVirtualMetaClass.h"
 #include "pelmora/curve_tools/VekBendSolver.h"
 
-const VekOzmVirtualMetaClass& VekBendOperator::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekBendOperator", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekBendOperator::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekBendOperator, VekGeoOperator)
 
 VekBendOperatorImpl::VekBendOperatorImpl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekMathSetOfPointsNDWithVectors* points, double radius)

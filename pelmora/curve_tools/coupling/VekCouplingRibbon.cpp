@@ -8,11 +8,7 @@
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 
-const VekOzmVirtualMetaClass& VekCouplingRibbon::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCouplingRibbon", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCouplingRibbon::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCouplingRibbon, VekOzmVirtual)
 
 VekCouplingRibbon::VekCouplingRibbon(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* e1,
                                      const VekPointOnEdgeCurve* p1, VekEdgeCurve* e2, const VekPointOnEdgeCurve* p2,

@@ -60,11 +60,7 @@ VekBoxUVFrom3DLoop::~VekBoxUVFrom3DLoop() {
   if (isOwner_) GetFactory()->Remove(surface_);
 }
 
-const VekOzmVirtualMetaClass& VekBoxUVFrom3DLoop::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekBoxUVFrom3DLoop", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekBoxUVFrom3DLoop::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekBoxUVFrom3DLoop, VekGeoOperator)
 
 void VekBoxUVFrom3DLoop::AddCurve(VekCurve* curve, const VekCrvLimits& limits) { loop_.push_back({curve, limits}); }
 

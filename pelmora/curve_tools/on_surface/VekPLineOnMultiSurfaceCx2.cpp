@@ -13,11 +13,7 @@ VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactory* factory, Vek
   return new VekPLineOnMultiSurfaceCx2(factory, configuration, multiSurface, start, end);
 }
 
-const VekOzmVirtualMetaClass& VekPLineOnMultiSurface::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekPLineOnMultiSurface", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekPLineOnMultiSurface::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekPLineOnMultiSurface, VekGeoOperator)
 
 VekPLineOnMultiSurfaceCx2::VekPLineOnMultiSurfaceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                      VekMultiSurface* multiSurface, const VekMathPoint2D& start,

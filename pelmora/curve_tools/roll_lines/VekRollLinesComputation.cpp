@@ -22,11 +22,7 @@
 #include "VekRollLinesView.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
-const VekOzmVirtualMetaClass& VekRollLinesComputation::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekRollLinesComputation", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekRollLinesComputation::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekRollLinesComputation, VekGeoOperator)
 
 VekRollLinesComputation* VekCreateRollLinesComputation(VekGeoFactory* factory,
                                                        VekSoftwareConfiguration* configuration) {

@@ -50,11 +50,7 @@ VekCombiViewPCrv* CreateCombiViewPCrv(VekGeoFactory* factory, const VekGeometry*
   return Make(factory, nullptr, geometry1, geometry2, plane1, plane2, resultSupport, skill);
 }
 
-const VekOzmVirtualMetaClass& VekCombiViewPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCombiViewPCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCombiViewPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCombiViewPCrv, VekOzmOperator)
 
 // --- Views
 

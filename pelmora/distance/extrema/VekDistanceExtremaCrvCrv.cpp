@@ -2,9 +2,4 @@
 
 VekDistanceExtremaCrvCrv::VekDistanceExtremaCrvCrv(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekDistanceExtremaCrvCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekDistanceExtremaCrvCrv", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekDistanceExtremaCrvCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekDistanceExtremaCrvCrv, VekGeoOperator)

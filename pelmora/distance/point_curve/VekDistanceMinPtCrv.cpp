@@ -2,9 +2,4 @@
 
 VekDistanceMinPtCrv::VekDistanceMinPtCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekDistanceMinPtCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekDistanceMinPtCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekDistanceMinPtCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekDistanceMinPtCrv, VekOzmOperator)

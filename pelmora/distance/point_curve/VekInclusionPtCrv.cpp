@@ -2,9 +2,4 @@
 
 VekInclusionPtCrv::VekInclusionPtCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekInclusionPtCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekInclusionPtCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekInclusionPtCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekInclusionPtCrv, VekOzmOperator)

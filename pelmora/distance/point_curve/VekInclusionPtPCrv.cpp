@@ -2,9 +2,4 @@
 
 VekInclusionPtPCrv::VekInclusionPtPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekInclusionPtPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekInclusionPtPCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekInclusionPtPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekInclusionPtPCrv, VekOzmOperator)

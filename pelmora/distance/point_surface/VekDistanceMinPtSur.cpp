@@ -4,9 +4,4 @@
 
 VekDistanceMinPtSur::VekDistanceMinPtSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekDistanceMinPtSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekDistanceMinPtSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekDistanceMinPtSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekDistanceMinPtSur, VekGeoOperator)

@@ -4,9 +4,4 @@
 
 VekInclusionPtSur::VekInclusionPtSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekInclusionPtSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekInclusionPtSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekInclusionPtSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekInclusionPtSur, VekGeoOperator)

@@ -27,12 +27,7 @@
 
 VekProjectionInDirectionPtSur::VekProjectionInDirectionPtSur(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekProjectionInDirectionPtSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekProjectionInDirectionPtSur", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekProjectionInDirectionPtSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekProjectionInDirectionPtSur, VekOzmOperator)
 
 VekProjectionInDirectionPtSurCx2::VekProjectionInDirectionPtSurCx2(VekGeoFactory* factory,
                                                                    VekSoftwareConfiguration* configuration,

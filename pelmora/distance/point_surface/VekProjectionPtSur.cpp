@@ -4,9 +4,4 @@
 
 VekProjectionPtSur::VekProjectionPtSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekProjectionPtSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekProjectionPtSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekProjectionPtSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekProjectionPtSur, VekGeoOperator)

@@ -53,11 +53,7 @@ void TellCurve(VekOzmOutput& out, const VekCurve* curve) {
 
 }  // namespace
 
-const VekOzmVirtualMetaClass& VekExtrapolCurve::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekExtrapolCurve", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekExtrapolCurve::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekExtrapolCurve, VekGeoOperator)
 
 const VekString* VekExtrapolCurve::GetOperatorId() { return VekIdOf<"VekExtrapolCurve">(); }
 VekGeoOpTimer* VekExtrapolCurve::GetTimer() { return VekTimerOf<"VekExtrapolCurve">(); }

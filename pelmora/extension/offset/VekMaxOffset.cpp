@@ -45,11 +45,7 @@ VekMaxOffset::VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* con
 
 VekMaxOffset::~VekMaxOffset() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
-const VekOzmVirtualMetaClass& VekMaxOffset::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekMaxOffset", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekMaxOffset::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekMaxOffset, VekOzmOperator)
 const VekString* VekMaxOffset::GetOperatorId() { return VekIdOf<"VekMaxOffset">(); }
 
 void VekMaxOffset::HoldDomain(VekSurLimits* limits) {

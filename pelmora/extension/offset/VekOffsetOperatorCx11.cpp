@@ -39,11 +39,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekOffsetOperator::VekOffsetOperator(VekGeoFactory* factory) : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekOffsetOperator::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekOffsetOperator", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekOffsetOperator::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekOffsetOperator, VekGeoOperator)
 
 namespace {
 

@@ -53,11 +53,7 @@ VekTwistAnalysis::VekTwistAnalysis(VekGeoFactory* factory, VekSoftwareConfigurat
   VekReportMissing(factory, surface);
 }
 
-const VekOzmVirtualMetaClass& VekTwistAnalysis::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekTwistAnalysis", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekTwistAnalysis::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekTwistAnalysis, VekGeoOperator)
 const VekString* VekTwistAnalysis::GetOperatorId() { return VekIdOf<"VekTwistAnalysis">(); }
 VekGeoOpTimer* VekTwistAnalysis::GetTimer() { return VekTimerOf<"VekTwistAnalysis">(); }
 

@@ -40,11 +40,7 @@ int GetInitialLast(const VekKnotVector& knots) {
 }  // namespace
 
 VekDesextrapolator::VekDesextrapolator(VekGeoFactory* factory) : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekDesextrapolator::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekDesextrapolator", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekDesextrapolator::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekDesextrapolator, VekGeoOperator)
 
 VekDesextrapolatorCx7::VekDesextrapolatorCx7(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              VekCurve* curve, const VekCrvLimits* limits, bool duplicates)

@@ -22,11 +22,7 @@
 #include "pelmora/intersection/VekCheckMultiSurface.h"
 
 VekExtrapolMultiSurface::VekExtrapolMultiSurface(VekGeoFactory* factory) : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekExtrapolMultiSurface::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekExtrapolMultiSurface", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekExtrapolMultiSurface::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekExtrapolMultiSurface, VekGeoOperator)
 
 namespace {
 

@@ -33,11 +33,7 @@ void TellLimits(VekOzmOutput& out, const char* label, const VekSurLimits& limits
 
 }  // namespace
 
-const VekOzmVirtualMetaClass& VekExtrapolSurface::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekExtrapolSurface", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekExtrapolSurface::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekExtrapolSurface, VekGeoOperator)
 
 const VekString* VekExtrapolSurface::GetOperatorId() { return VekIdOf<"VekExtrapolSurface">(); }
 VekGeoOpTimer* VekExtrapolSurface::GetTimer() { return VekTimerOf<"VekExtrapolSurface">(); }

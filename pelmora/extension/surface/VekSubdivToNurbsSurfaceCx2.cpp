@@ -15,11 +15,7 @@
 
 VekSubdivToNurbsSurface::VekSubdivToNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration*, const VekSurface*)
     : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekSubdivToNurbsSurface::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSubdivToNurbsSurface", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekSubdivToNurbsSurface::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSubdivToNurbsSurface, VekGeoOperator)
 
 namespace {
 

@@ -20,11 +20,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekGeoFace.h"
 
-const VekOzmVirtualMetaClass& VekGeoOctreeSolver::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekGeoOctreeSolver", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekGeoOctreeSolver::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekGeoOctreeSolver, VekGeoOperator)
 
 namespace {
 

@@ -23,11 +23,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekAutoIntersectionPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekAutoIntersectionPCrv", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekAutoIntersectionPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekAutoIntersectionPCrv, VekGeoOperator)
 
 using ScaleManager = VekGeoQBRScaleManager;
 

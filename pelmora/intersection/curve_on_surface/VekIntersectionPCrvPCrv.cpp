@@ -54,12 +54,7 @@ VekIntersectionPCrvPCrv::VekIntersectionPCrvPCrv(VekGeoFactory* factory, VekSoft
 
 VekIntersectionPCrvPCrv::~VekIntersectionPCrvPCrv() = default;
 
-const VekOzmVirtualMetaClass& VekIntersectionPCrvPCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionPCrvPCrv", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekIntersectionPCrvPCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionPCrvPCrv, VekGeoOperator)
 
 const VekString* VekIntersectionPCrvPCrv::GetOperatorId() { return VekIdOf<"VekIntersectionPCrvPCrv">(); }
 VekGeoOpTimer* VekIntersectionPCrvPCrv::GetTimer() { return VekTimerOf<"VekIntersectionPCrvPCrv">(); }

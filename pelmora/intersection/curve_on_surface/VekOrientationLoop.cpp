@@ -14,11 +14,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekOrientationLoop::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekOrientationLoop", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekOrientationLoop::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekOrientationLoop, VekGeoOperator)
 
 VekOrientationLoop::VekOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
                                        const VekPCurve* const* curves, const VekCrvParam* starts,

@@ -21,11 +21,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekPositionPtLoop::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekPositionPtLoop", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekPositionPtLoop::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekPositionPtLoop, VekGeoOperator)
 
 VekPositionPtLoop::VekPositionPtLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekSurParam& place, int n, const VekPCurve* const* curves,

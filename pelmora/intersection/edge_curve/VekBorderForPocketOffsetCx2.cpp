@@ -27,17 +27,8 @@
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
-const VekOzmVirtualMetaClass& VekBorderForPocketOffset::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekBorderForPocketOffset", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekBorderForPocketOffset::GetMetaClass() const { return StaticMetaClass(); }
-const VekOzmVirtualMetaClass& VekBorderForPocketOffsetCx2::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekBorderForPocketOffsetCx2",
-                                             &VekBorderForPocketOffset::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekBorderForPocketOffsetCx2::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekBorderForPocketOffset, VekOzmVirtual)
+VEK_CLASS_RECORD(VekBorderForPocketOffsetCx2, VekBorderForPocketOffset)
 
 VekBorderForPocketOffsetCx2::VekBorderForPocketOffsetCx2(VekGeoFactory* factory,
                                                          VekSoftwareConfiguration* configuration, VekPCurve* curve,

@@ -29,11 +29,7 @@ VekBoundingBoxOp::VekBoundingBoxOp(VekGeoFactory* factory, VekSoftwareConfigurat
   if (VekIsGiven(surface)) limits_ = surface->GetLimits();
 }
 
-const VekOzmVirtualMetaClass& VekBoundingBoxOp::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekBoundingBoxOp", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekBoundingBoxOp::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekBoundingBoxOp, VekGeoOperator)
 
 int VekBoundingBoxOp::RunOperator() {
   box_ = VekMathBox();

@@ -29,11 +29,7 @@ VekConfusionEdgeCurveSur::VekConfusionEdgeCurveSur(VekGeoFactory* factory, VekSo
     if (const VekSurParam* const place = given[i][0] ? given[i][0] : given[i][1]) onSurface_[i] = *place;
 }
 
-const VekOzmVirtualMetaClass& VekConfusionEdgeCurveSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConfusionEdgeCurveSur", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekConfusionEdgeCurveSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConfusionEdgeCurveSur, VekOzmVirtual)
 
 VekEdgeCurve* VekConfusionEdgeCurveSur::GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const {
   start = foundEnds_[0], end = foundEnds_[1];

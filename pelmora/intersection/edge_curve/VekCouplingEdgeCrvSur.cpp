@@ -41,11 +41,7 @@ VekCouplingEdgeCrvSur::VekCouplingEdgeCrvSur(VekGeoFactory* factory, VekSoftware
   VekReportMissing(edgeCurve, start, end, surface);
 }
 
-const VekOzmVirtualMetaClass& VekCouplingEdgeCrvSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCouplingEdgeCrvSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCouplingEdgeCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCouplingEdgeCrvSur, VekGeoOperator)
 
 void VekCouplingEdgeCrvSur::SetInputData(const VekPointOnEdgeCurve* point0, const VekCurve* curve0,
                                          const VekSurParam& onSurface0, const VekPointOnEdgeCurve* point1,

@@ -37,11 +37,7 @@ VekCrossingInterEdgeCrvSur::VekCrossingInterEdgeCrvSur(VekGeoFactory* factory, V
   while (VekCurve* const curve = members.Next()) curves_.push_back(curve);
 }
 
-const VekOzmVirtualMetaClass& VekCrossingInterEdgeCrvSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCrossingInterEdgeCrvSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCrossingInterEdgeCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCrossingInterEdgeCrvSur, VekGeoOperator)
 
 void VekCrossingInterEdgeCrvSur::SetTolerance(double tolerance) {
   tolerance_ = GetFactory() ? std::min(tolerance, GetFactory()->GetMaxResolution()) : tolerance;

@@ -53,11 +53,7 @@ VekEdgeCurveOffset::VekEdgeCurveOffset(VekGeoFactory* factory, VekSoftwareConfig
   if (!VekReportMissing(edgeCurve, surface1, offset1)) useful_ = edgeCurve->GetLimits();
 }
 
-const VekOzmVirtualMetaClass& VekEdgeCurveOffset::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekEdgeCurveOffset", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekEdgeCurveOffset::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekEdgeCurveOffset, VekGeoOperator)
 
 void VekEdgeCurveOffset::SetUsefulLimits(VekCrvLimits& limits) {
   constexpr double kMargin = 10;  // resolutions

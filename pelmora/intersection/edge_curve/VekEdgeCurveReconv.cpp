@@ -33,11 +33,7 @@ VekEdgeCurveReconv::VekEdgeCurveReconv(VekGeoFactory* factory, VekSoftwareConfig
 
 VekEdgeCurveReconv::~VekEdgeCurveReconv() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
-const VekOzmVirtualMetaClass& VekEdgeCurveReconv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekEdgeCurveReconv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekEdgeCurveReconv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekEdgeCurveReconv, VekOzmOperator)
 
 void VekEdgeCurveReconv::SetConstraints(const VekMathPoint* startPoint, const VekMathPoint* endPoint,
                                         const VekMathVector* startTangent, const VekMathVector* endTangent) {

@@ -24,11 +24,7 @@ VekIntCurveReducer* VekCreateIntCurveReducer(VekGeoFactory* factory, VekSoftware
 
 VekIntCurveReducer::VekIntCurveReducer(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekIntCurveReducer::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntCurveReducer", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntCurveReducer::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntCurveReducer, VekGeoOperator)
 
 VekIntCurveReducerImp::VekIntCurveReducerImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekIntCurve* curve, int n, const VekMathInterval* intervals)

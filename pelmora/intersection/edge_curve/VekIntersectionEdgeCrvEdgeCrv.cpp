@@ -55,11 +55,7 @@ VekIntersectionEdgeCrvEdgeCrv::~VekIntersectionEdgeCrvEdgeCrv() {
   VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 
-const VekOzmVirtualMetaClass& VekIntersectionEdgeCrvEdgeCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionEdgeCrvEdgeCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionEdgeCrvEdgeCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionEdgeCrvEdgeCrv, VekOzmOperator)
 
 int VekIntersectionEdgeCrvEdgeCrv::RunOperator() {
   if (meeting_) return meeting_->Run();

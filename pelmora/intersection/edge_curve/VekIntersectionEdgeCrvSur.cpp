@@ -15,11 +15,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
-const VekOzmVirtualMetaClass& VekIntersectionEdgeCrvSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionEdgeCrvSur", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionEdgeCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionEdgeCrvSur, VekOzmVirtual)
 
 VekIntersectionEdgeCrvSur::VekIntersectionEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                      VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,

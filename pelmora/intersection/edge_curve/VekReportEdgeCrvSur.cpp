@@ -26,11 +26,7 @@ VekReportEdgeCrvSur::VekReportEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConf
       tolerance_(tolerance),
       guess_(guess) {}
 
-const VekOzmVirtualMetaClass& VekReportEdgeCrvSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekReportEdgeCrvSur", &VekIntersectionEdgeCrvSur::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekReportEdgeCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekReportEdgeCrvSur, VekIntersectionEdgeCrvSur)
 
 int VekReportEdgeCrvSur::Run() {
   found_ = kNothing;

@@ -28,11 +28,7 @@ VekSpecialPCrvPCrvInitReconvOp::VekSpecialPCrvPCrvInitReconvOp(VekGeoFactory* fa
   VekExtGeoOperator::SetConfig(this, configuration, VekOzmVersionLevel_GeometryOperator_GetSoftwareConfig);
 }
 
-const VekOzmVirtualMetaClass& VekSpecialPCrvPCrvInitReconvOp::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSpecialPCrvPCrvInitReconvOp", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekSpecialPCrvPCrvInitReconvOp::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSpecialPCrvPCrvInitReconvOp, VekGeoOperator)
 
 int VekSpecialPCrvPCrvInitReconvOp::GetResult(VekCrvParam& on0, VekCrvParam& on1) const {
   if (result_ == kFound) on0 = found_[0], on1 = found_[1];

@@ -111,11 +111,7 @@ VekIntersectionSurSurTg::~VekIntersectionSurSurTg() {
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the surfaces
 }
 
-const VekOzmVirtualMetaClass& VekIntersectionSurSurTg::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionSurSurTg", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionSurSurTg::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionSurSurTg, VekGeoOperator)
 
 void VekIntersectionSurSurTg::SetInputTol(double tolerance) {
   state_->inputTolerance = state_->qualityTolerance = tolerance;

@@ -23,12 +23,7 @@ VekIntersectionSurSurWithInits::VekIntersectionSurSurWithInits(VekGeoFactory* fa
                                                                VekSurface* first, VekSurface* second)
     : VekIntersectionSurSurGen(factory, configuration, first, second), inits_(std::make_unique<VekSurSurInits>()) {}
 
-const VekOzmVirtualMetaClass& VekIntersectionSurSurWithInits::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionSurSurWithInits",
-                                             &VekIntersectionSurSurGen::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionSurSurWithInits::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionSurSurWithInits, VekIntersectionSurSurGen)
 
 // --- Before a run
 

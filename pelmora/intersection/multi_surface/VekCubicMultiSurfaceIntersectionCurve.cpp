@@ -36,12 +36,7 @@
 
 VekCubicMultiSurfaceIntersectionCurve::VekCubicMultiSurfaceIntersectionCurve(VekGeoFactory* factory)
     : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekCubicMultiSurfaceIntersectionCurve::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCubicMultiSurfaceIntersectionCurve",
-                                             &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCubicMultiSurfaceIntersectionCurve::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCubicMultiSurfaceIntersectionCurve, VekGeoOperator)
 
 namespace {
 

@@ -27,11 +27,7 @@
 using Flags = VekMultiSurfaceIntersectionFlags;
 
 VekIntersectionMultiSurface::VekIntersectionMultiSurface(VekGeoFactory* factory) : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekIntersectionMultiSurface::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionMultiSurface", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionMultiSurface::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionMultiSurface, VekGeoOperator)
 
 VekIntersectionMultiSurfaceCx1::VekIntersectionMultiSurfaceCx1(VekGeoFactory* factory,
                                                                VekSoftwareConfiguration* configuration,

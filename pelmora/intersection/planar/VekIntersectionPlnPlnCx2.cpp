@@ -15,11 +15,7 @@ VekIntersectionPlnPlnCx2::VekIntersectionPlnPlnCx2(VekGeoFactory* factory, VekSo
                                                    VekSurface* first, VekSurface* second)
     : VekIntersectionSurSurGen(factory, configuration, first, second) {}
 
-const VekOzmVirtualMetaClass& VekIntersectionPlnPlnCx2::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionPlnPlnCx2", &VekIntersectionSurSurGen::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionPlnPlnCx2::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionPlnPlnCx2, VekIntersectionSurSurGen)
 
 void VekIntersectionPlnPlnCx2::SetSurface(VekSurface* second) {
   if (VekIsGiven(second) && !second->GetBasicSurface()->IsATypeOf(VekPlane::kType))

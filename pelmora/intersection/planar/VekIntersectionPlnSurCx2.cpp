@@ -38,12 +38,7 @@ VekIntersectionPlnSurCx2::VekIntersectionPlnSurCx2(VekGeoFactory* factory, VekSo
   inits_->converges = true;
 }
 
-const VekOzmVirtualMetaClass& VekIntersectionPlnSurCx2::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionPlnSurCx2",
-                                             &VekIntersectionSurSurWithInits::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionPlnSurCx2::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionPlnSurCx2, VekIntersectionSurSurWithInits)
 
 VekSurface* VekIntersectionPlnSurCx2::GetPlane() const { return state_->surfaces[planeSide_]; }
 VekSurface* VekIntersectionPlnSurCx2::GetSurface() const { return state_->surfaces[1 - planeSide_]; }

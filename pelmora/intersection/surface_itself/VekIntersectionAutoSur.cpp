@@ -2,8 +2,4 @@
 
 VekIntersectionAutoSur::VekIntersectionAutoSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekIntersectionAutoSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionAutoSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionAutoSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionAutoSur, VekGeoOperator)

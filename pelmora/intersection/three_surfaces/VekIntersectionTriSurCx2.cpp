@@ -7,11 +7,7 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekIntersectionTriSurCx2::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionTriSurCx2", &VekIntersectionTriSurImp::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionTriSurCx2::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionTriSurCx2, VekIntersectionTriSurImp)
 
 int VekIntersectionTriSurCx2::RunOperator() {
   ResetSolutions();

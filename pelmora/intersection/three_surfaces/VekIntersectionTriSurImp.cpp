@@ -25,11 +25,7 @@
 #include "pelmora/intersection/VekSystem6x6s.h"
 
 VekIntersectionTriSur::VekIntersectionTriSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
-const VekOzmVirtualMetaClass& VekIntersectionTriSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionTriSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionTriSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionTriSur, VekGeoOperator)
 
 VekIntersectionTriSurImp::VekIntersectionTriSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekSurface* first, VekSurface* second, VekSurface* third)
@@ -39,11 +35,7 @@ VekIntersectionTriSurImp::VekIntersectionTriSurImp(VekGeoFactory* factory, VekSo
       resolution_(VekToleranceOf(factory).Resolution()),
       configuration_(configuration) {}
 
-const VekOzmVirtualMetaClass& VekIntersectionTriSurImp::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekIntersectionTriSurImp", &VekIntersectionTriSur::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekIntersectionTriSurImp::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekIntersectionTriSurImp, VekIntersectionTriSur)
 
 void VekIntersectionTriSurImp::SetLimits(const VekSurLimits* first, const VekSurLimits* second,
                                          const VekSurLimits* third) {

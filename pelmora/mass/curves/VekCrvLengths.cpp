@@ -13,11 +13,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekCrvMeasures.h"
 
-const VekOzmVirtualMetaClass& VekCrvLengths::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCrvLengths", &VekCurveMeasure::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCrvLengths::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCrvLengths, VekCurveMeasure)
 
 // Reads the data behind the geometry of a record. Returns null, after a null fault, when the record has no curve.
 static const VekCurve* ReadCurve(VekOzmStream& stream, const VekScaledInput& input,

@@ -40,17 +40,8 @@
 #include "pelmora/mass/VekCurveUserParameterization.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
-const VekOzmVirtualMetaClass& VekCurveCurvilinearParameterization::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCurveCurvilinearParameterization", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCurveCurvilinearParameterization::GetMetaClass() const { return StaticMetaClass(); }
-
-const VekOzmVirtualMetaClass& VekCurveUserParameterization::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCurveUserParameterization", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCurveUserParameterization::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCurveCurvilinearParameterization, VekGeoOperator)
+VEK_CLASS_RECORD(VekCurveUserParameterization, VekGeoOperator)
 
 namespace {
 

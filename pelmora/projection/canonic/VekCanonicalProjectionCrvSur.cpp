@@ -24,11 +24,7 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
-const VekOzmVirtualMetaClass& VekCanonicalProjectionCrvSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCanonicalProjectionCrvSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCanonicalProjectionCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCanonicalProjectionCrvSur, VekGeoOperator)
 
 VekCanonicalProjectionCrvSur::VekCanonicalProjectionCrvSur(VekGeoFactory* factory,
                                                            VekSoftwareConfiguration* configuration, VekCurve* curve)

@@ -29,11 +29,7 @@ VekProjectionCrvCrv::VekProjectionCrvCrv(VekGeoFactory* factory, VekSoftwareConf
 
 VekProjectionCrvCrv::~VekProjectionCrvCrv() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
-const VekOzmVirtualMetaClass& VekProjectionCrvCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekProjectionCrvCrv", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekProjectionCrvCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekProjectionCrvCrv, VekOzmOperator)
 
 void VekProjectionCrvCrv::Forget() {
   result_.reset();

@@ -4,9 +4,4 @@
 
 VekProjectionCrvSur::VekProjectionCrvSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekProjectionCrvSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekProjectionCrvSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekProjectionCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekProjectionCrvSur, VekGeoOperator)

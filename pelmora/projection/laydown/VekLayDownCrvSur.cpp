@@ -4,9 +4,4 @@
 
 VekLayDownCrvSur::VekLayDownCrvSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekLayDownCrvSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekLayDownCrvSur", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekLayDownCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekLayDownCrvSur, VekGeoOperator)

@@ -2,9 +2,4 @@
 
 VekListOfProjectionCrvSur::VekListOfProjectionCrvSur(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekListOfProjectionCrvSur::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekListOfProjectionCrvSur", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekListOfProjectionCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekListOfProjectionCrvSur, VekOzmOperator)

@@ -4,9 +4,4 @@
 
 VekProjectionPtCrv::VekProjectionPtCrv(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 
-const VekOzmVirtualMetaClass& VekProjectionPtCrv::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekProjectionPtCrv", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekProjectionPtCrv::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekProjectionPtCrv, VekGeoOperator)

@@ -6,11 +6,7 @@
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
 
-const VekOzmVirtualMetaClass& VekConvertCurveToCanonic::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekConvertCurveToCanonic", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekConvertCurveToCanonic::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekConvertCurveToCanonic, VekGeoOperator)
 
 VekConvertCurveToCanonic::VekConvertCurveToCanonic(VekGeoFactory* factory,
                                                    std::unique_ptr<VekCurveToCanonic> conversion)

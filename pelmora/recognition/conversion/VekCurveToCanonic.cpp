@@ -27,11 +27,7 @@
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekCurveToCanonic::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekCurveToCanonic", &VekCanonicalProjectionCrvSur::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekCurveToCanonic::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekCurveToCanonic, VekCanonicalProjectionCrvSur)
 
 VekCurveToCanonic::VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count,
                                      VekCurve** curves, const VekCrvParam* starts, const VekCrvParam* ends,

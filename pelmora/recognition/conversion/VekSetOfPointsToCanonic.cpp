@@ -30,11 +30,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekOzmVirtualMetaClass& VekSetOfPointsToCanonic::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSetOfPointsToCanonic", &VekOzmOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekSetOfPointsToCanonic::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSetOfPointsToCanonic, VekOzmOperator)
 
 using ScaleManager = VekGeoQBRScaleManager;
 using Shape = VekCanonicShape;

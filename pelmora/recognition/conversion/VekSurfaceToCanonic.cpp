@@ -22,11 +22,7 @@
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-const VekOzmVirtualMetaClass& VekSurfaceToCanonic::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSurfaceToCanonic", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekSurfaceToCanonic::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSurfaceToCanonic, VekGeoOperator)
 
 VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          double tolerance)

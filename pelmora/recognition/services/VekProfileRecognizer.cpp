@@ -24,12 +24,7 @@
 
 VekProfileRecognizer::~VekProfileRecognizer() = default;
 
-const VekOzmVirtualMetaClass& VekProfileRecognizer::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekProfileRecognizer", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekProfileRecognizer::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekProfileRecognizer, VekGeoOperator)
 
 VekProfileRecognizerImp::VekProfileRecognizerImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekMathSetOfPointsND* points)

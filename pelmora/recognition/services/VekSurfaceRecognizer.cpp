@@ -42,12 +42,7 @@ VekSurfaceRecognizer::VekSurfaceRecognizer(VekSoftwareConfiguration* configurati
 
 VekSurfaceRecognizer::~VekSurfaceRecognizer() = default;
 
-const VekOzmVirtualMetaClass& VekSurfaceRecognizer::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekSurfaceRecognizer", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekSurfaceRecognizer::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekSurfaceRecognizer, VekGeoOperator)
 
 int VekSurfaceRecognizer::RunOperator() {
   State& state = *state_;

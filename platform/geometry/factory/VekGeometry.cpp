@@ -30,17 +30,8 @@ VekGeometryPool& LoosePool() { return VekLasting<VekGeometryPool>(); }
 
 }  // namespace
 
-const VekOzmVirtualMetaClass& VekOzmObject::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekOzmObject", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekOzmObject::GetMetaClass() const { return StaticMetaClass(); }
-
-const VekOzmVirtualMetaClass& VekGeometry::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekGeometry", &VekOzmObject::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekGeometry::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekOzmObject, VekOzmVirtual)
+VEK_CLASS_RECORD(VekGeometry, VekOzmObject)
 
 VekGeometry::VekGeometry(VekGeoFactory* holder)
     : holder_(holder ? VekGeometryContainer::Of(holder)->GetFace(VekOzmExplicit) : nullptr), holds_(kAlive) {}

@@ -25,12 +25,7 @@ VekOzmOperator::~VekOzmOperator() {
     delete extension_;
 }
 
-const VekOzmVirtualMetaClass& VekOzmOperator::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekOzmOperator", &VekOzmVirtual::StaticMetaClass());
-  return record;
-}
-
-const VekOzmVirtualMetaClass& VekOzmOperator::GetMetaClass() const { return StaticMetaClass(); }
+VEK_CLASS_RECORD(VekOzmOperator, VekOzmVirtual)
 
 const VekTolerance& VekOzmOperator::GetModelTolerance() const { return VekToleranceOf(factory_); }
 
