@@ -12,11 +12,10 @@
 #include "VekReadAs.h"
 #include "VekRefuseRecord.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekUnicodeString.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -49,10 +48,6 @@ VekMassProperties1D::~VekMassProperties1D() {
 }
 
 const VekString* VekMassProperties1D::GetOperatorId() { return VekIdOf<"VekMassProperties1D">(); }
-
-VekExtOzmReplay* VekMassProperties1D::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);
-}
 
 VekOzmOperator::VekCheckDiagnostic VekMassProperties1D::CheckInput(VekOzmOutput& out) {
   if (!curve_) {
@@ -283,36 +278,16 @@ static void ReadQuery(VekOzmStream& stream, ScaleManager* manager, const VekCurv
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMassProperties1D(VekOzmStream& stream, short levelOfRuntime,
                                                                      short versionOfStream) {
   if (levelOfRuntime != 1 && versionOfStream != 1) return VekRefuseRecord(levelOfRuntime, versionOfStream);
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "Crv");
-  VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (VekReportIf(!factory || !geometry->IsATypeOf(VekCurve::kType))) return nullptr;
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, "VekMassProperties1D");
-  manager = ScaleManager::KeepForReplay(manager, factory);
-  if (manager) geometry = manager->GetScaledGeometry(geometry);
-  const auto* curve = VekReadAs<VekCurve>(geometry);
-
-  std::unique_ptr<VekMassProperties1D> op;
-  try {
-    VekSoftwareConfiguration* configuration = nullptr;
-    VekExtOzmReplay::UnStreamConfig(stream, configuration);
-    op = std::make_unique<VekMassProperties1D>(configuration, curve);
-  } catch (...) {
-    delete manager;
-    throw;
+  VekScaledInput input(stream, "Crv", "VekMassProperties1D");
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
+  const auto* curve = VekReadAs<VekCurve>(input.geometry);
+  auto op = std::make_unique<VekMassProperties1D>(VekExtOzmReplay::UnStreamConfig(stream), curve);
+  op->SetEstimateInit(stream.Read<bool>());
+  ReadQuery(stream, input.scale.get(), curve, *op);
+  if (versionOfStream >= 2) {
+    op->SetPrecision(ScaleManager::ReadDouble(input.scale.get(), stream, 1));
+    op->SetRelativePrecision(stream.Read<double>());
   }
-  ScaleManager::SetScaleManager(op.get(), manager);
-  uchar estimateInit = 0;
-  stream.ReadBoolean(estimateInit, "EstimateInit");
-  op->SetEstimateInit(estimateInit);
-  ReadQuery(stream, manager, curve, *op);
-  if (versionOfStream < 2) return op.release();
-  double precision = 0, relativePrecision = 0;
-  ScaleManager::ReadDouble(manager, stream, 1, precision);
-  stream.ReadDouble(relativePrecision);
-  op->SetPrecision(precision);
-  op->SetRelativePrecision(relativePrecision);
-  return op.release();
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekMassProperties1D", &VekLoadVekMassProperties1D);
+static const VekReplayLoader loader("VekMassProperties1D", &VekLoadVekMassProperties1D, kVersion);

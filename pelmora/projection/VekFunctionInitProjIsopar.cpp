@@ -122,14 +122,12 @@ void VekFunctionInitProjIsopar::Stream(VekMathStream& stream, const char*) const
 }
 
 VekMathFunctionX* VekFunctionInitProjIsopar::Read(VekMathStream& stream, const VekTolerance& tolerance) {
-  short version, hasDirection;
   double p[3], fixed;
-  int running;
-  stream.ReadShort(version);
+  stream.Read<short>();  // the version, which nothing depends on
   for (double& coordinate : p) stream.ReadDouble(coordinate);
-  stream.ReadLong(running);
+  const int running = stream.Read<int>();
   stream.ReadDouble(fixed);
-  stream.ReadShort(hasDirection);
+  short hasDirection = stream.Read<short>();
   auto owned = std::make_unique<Owned>();
   if (hasDirection) {
     double n[3];

@@ -35,7 +35,6 @@ class PELMORA_EXPORT VekCleanedLocalAnalysis2D : public VekGeoOperator {
   static VekCleanedLocalAnalysis2D* Read(VekOzmStream& stream);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
 
  private:

@@ -50,7 +50,6 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
   static VekEdgeCurveSharpnessCut* Read(VekOzmStream& stream);  // unrun; null when inputs are missing
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1
 
  private:

@@ -49,7 +49,6 @@ class PELMORA_EXPORT VekLocalAnalysis1DImpl : public VekOzmOperator {
   static VekLocalAnalysis1DImpl* Read(VekOzmStream& stream);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

@@ -63,7 +63,6 @@ class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
   static VekLocalAnalysis2DImpl* Read(VekOzmStream& stream);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

@@ -42,7 +42,6 @@ class PELMORA_EXPORT VekPositionPtVol : public VekGeoOperator {
   static VekPositionPtVol* Read(VekOzmStream& stream);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
 
  private:

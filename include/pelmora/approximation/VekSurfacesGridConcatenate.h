@@ -56,7 +56,6 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0 when there are results; 1 when the surfaces cannot be joined within the tolerance
 
  private:

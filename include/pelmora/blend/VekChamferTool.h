@@ -34,7 +34,6 @@ class PELMORA_EXPORT VekChamferTool : public VekConnectTool {
 
   int GetCutterDimension(CutterType type) const override;
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

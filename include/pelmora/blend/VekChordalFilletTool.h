@@ -18,7 +18,6 @@ class PELMORA_EXPORT VekChordalFilletTool : public VekSectionTool {
 
   int GetCutterDimension(CutterType) const override { return 14; }
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

@@ -68,7 +68,6 @@ class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0 when everything was found
 
  private:

@@ -20,7 +20,6 @@ class PELMORA_EXPORT VekConstantFilletTool : public VekSectionTool {
 
   int GetCutterDimension(CutterType type) const override;
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

@@ -36,7 +36,6 @@ class PELMORA_EXPORT VekEuclidianCornerReconvergence : public VekOzmOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1 when the distances or the first curve are not valid
 
  private:

@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekEuclidianCornerTool : public VekConnectTool {
   double GetRadius() const { return radius_; }
 
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekFilletR1R2Tool : public VekConnectTool {
 
   int GetCutterDimension(CutterType) const override { return 16; }
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

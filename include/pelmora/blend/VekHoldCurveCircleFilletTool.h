@@ -14,7 +14,6 @@ class PELMORA_EXPORT VekHoldCurveCircleFilletTool : public VekConnectTool {
 
   int GetCutterDimension(CutterType type) const override;
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

@@ -14,5 +14,4 @@ class PELMORA_EXPORT VekHoldCurveFilletTool : public VekSectionTool {
   void SetG2Section() { sectionType_ = 2; }
 
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
 };

@@ -120,7 +120,6 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
 
   int GetCutterDimension(CutterType) const override { return 3; }
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

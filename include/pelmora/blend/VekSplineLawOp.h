@@ -49,7 +49,6 @@ class PELMORA_EXPORT VekSplineLawOp : public VekGeoOperator {
   };
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
 
  private:

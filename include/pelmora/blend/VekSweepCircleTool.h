@@ -13,7 +13,6 @@ class PELMORA_EXPORT VekSweepCircleTool : public VekConnectTool {
 
   int GetCutterDimension(CutterType) const override { return 14; }
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

@@ -13,5 +13,4 @@ class PELMORA_EXPORT VekSweepSegmentTool : public VekConnectTool {
 
   int GetCutterDimension(CutterType type) const override;
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
 };

@@ -32,7 +32,6 @@ class PELMORA_EXPORT VekVariableChordalFilletTool : public VekSectionTool {
 
   int GetCutterDimension(CutterType) const override { return 15; }
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

@@ -26,7 +26,6 @@ class PELMORA_EXPORT VekVariableCircleFilletTool : public VekSectionTool {
 
   int GetCutterDimension(CutterType) const override { return 16; }
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

@@ -31,7 +31,6 @@ class PELMORA_EXPORT VekVariableFilletD1D2Tool : public VekConnectTool {
 
   int GetCutterDimension(CutterType) const override { return 14; }
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;  // the options are not recorded
 
  private:

@@ -25,7 +25,6 @@ class PELMORA_EXPORT VekVariableSweepCircleTool : public VekConnectTool {
 
   int GetCutterDimension(CutterType) const override { return 15; }
   const VekString* GetOperatorId() override;
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void WriteInput(VekOzmStream& stream) override;
 
  private:

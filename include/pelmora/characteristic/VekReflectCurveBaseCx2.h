@@ -66,7 +66,6 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
                          const VekMathDirection& direction, double angle);
   VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                          VekPoint* eye, double angle);
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
   // For surfaces in motion: the velocities in place of the light, and the only places to follow lines from.
   virtual void SetMotion(VekReflectLight&) const {}

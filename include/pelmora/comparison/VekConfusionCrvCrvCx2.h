@@ -74,7 +74,6 @@ class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
   void KeepSeparation() { keepsSeparation_ = true; }  // for the loader: keeps places for CheckOutput
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

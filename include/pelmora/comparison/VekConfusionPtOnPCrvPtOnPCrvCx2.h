@@ -27,7 +27,6 @@ class PELMORA_EXPORT VekConfusionPtOnPCrvPtOnPCrvCx2 : public VekConfusionPtOnPC
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

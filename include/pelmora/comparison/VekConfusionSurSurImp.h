@@ -66,7 +66,6 @@ class PELMORA_EXPORT VekConfusionSurSurImp : public VekConfusionSurSur {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0, or 1 when an error was met: the state is then kError
 
  private:

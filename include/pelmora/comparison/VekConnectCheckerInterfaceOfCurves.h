@@ -63,7 +63,6 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator 
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0: see IsRunOK
 
  private:

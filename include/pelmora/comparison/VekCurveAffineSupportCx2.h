@@ -40,7 +40,6 @@ class PELMORA_EXPORT VekCurveAffineSupportCx2 : public VekCurveAffineSupport {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

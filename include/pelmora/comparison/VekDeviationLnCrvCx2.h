@@ -26,7 +26,6 @@ class PELMORA_EXPORT VekDeviationLnCrvCx2 : public VekDeviationLnCrv {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

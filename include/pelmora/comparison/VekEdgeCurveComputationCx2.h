@@ -47,7 +47,6 @@ class PELMORA_EXPORT VekEdgeCurveComputationCx2 : public VekEdgeCurveComputation
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

@@ -39,7 +39,6 @@ class PELMORA_EXPORT VekExtractSameTangentVORNE : public VekExtractSameTangent {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

@@ -35,7 +35,6 @@ class PELMORA_EXPORT VekIdenticalSurSurCx2 : public VekIdenticalSurSur {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0, or 1 without surfaces
 
  private:

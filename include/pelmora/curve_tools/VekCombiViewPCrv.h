@@ -50,7 +50,6 @@ class PELMORA_EXPORT VekCombiViewPCrv : public VekOzmOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1; 0 without factory or result support
 
  private:

@@ -58,7 +58,6 @@ class PELMORA_EXPORT VekEdgeCrvSimplify : public VekOzmOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1; 0 without input, or when an entry stands in none of the edge curves
 
  private:

@@ -49,7 +49,6 @@ class PELMORA_EXPORT VekRollLinesComputation : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // always 0
 
  private:

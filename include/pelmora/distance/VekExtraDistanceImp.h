@@ -77,7 +77,6 @@ class PELMORA_EXPORT VekExtraDistanceImp : public VekGeoOperator {
   virtual int RunCrvPt() = 0;
   virtual void DumpInputDetails(VekOzmOutput& out) = 0;
 
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1
   bool IsMissing() const { return elements_[0].IsMissing() || elements_[1].IsMissing(); }
 

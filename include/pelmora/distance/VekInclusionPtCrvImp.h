@@ -51,7 +51,6 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

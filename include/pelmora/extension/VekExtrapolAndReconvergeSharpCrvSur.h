@@ -46,7 +46,6 @@ class PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur : public VekGeoOperator
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

@@ -54,7 +54,6 @@ class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
   static VekOzmOperator* Read(VekOzmStream& stream, short version);  // of a record, unrun
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

@@ -76,7 +76,6 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   static VekOzmOperator* Read(VekOzmStream& stream, short version);  // of a record, unrun
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1
 
  private:

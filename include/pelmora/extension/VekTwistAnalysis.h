@@ -44,9 +44,6 @@ class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   int RunOperator() override;  // 0
 
- protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-
  private:
   struct Place {
     double u, v;

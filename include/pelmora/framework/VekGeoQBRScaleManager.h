@@ -129,6 +129,14 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
                            const VekSurface* unscaled = nullptr, const char* label = "");
   static bool ReadSurLimits(Sca manager, VekOzmStream& stream, const VekSurface* scaled, VekSurLimits& limits,
                             const VekSurface* unscaled = nullptr, const char* label = "");
+  // The same with the value as result.
+  static double ReadDouble(Sca manager, VekOzmStream& stream, double exponent);
+  static VekMathPoint ReadPoint(Sca manager, VekOzmStream& stream);
+  static VekMathPoint2D ReadPoint2D(Sca manager, VekOzmStream& stream);
+  static VekCrvParam ReadCrvParam(Sca manager, VekOzmStream& stream, const VekCurve* scaled);
+  static VekCrvLimits ReadCrvLimits(Sca manager, VekOzmStream& stream, const VekCurve* scaled);
+  static VekSurParam ReadSurParam(Sca manager, VekOzmStream& stream, const VekSurface* scaled);
+  static VekSurLimits ReadSurLimits(Sca manager, VekOzmStream& stream, const VekSurface* scaled);
 
   // Write and read the scale in the record of an operator without geometry of its own: the scale of its model, or else
   // the one that the environment sets.

@@ -9,9 +9,10 @@ using VekReplayLoad = VekReplayLoadFunction;
 // Makes the records of an operator readable. A static object beside the loader:
 //
 //   extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvLength(VekOzmStream& stream, short level, short version);
-//   static const VekReplayLoader loader("VekCrvLength", &VekLoadVekCrvLength);
+//   static const VekReplayLoader loader("VekCrvLength", &VekLoadVekCrvLength, 1);
 //
-// An operator that was recorded under several ids has one object for each.
+// The last argument is the version in which the operator writes its records now. Without it, runs are recorded only if
+// the operator's own IsRecordable says so. An operator that was recorded under several ids has one object for each.
 struct PELMORA_EXPORT VekReplayLoader {
-  VekReplayLoader(const char* operatorId, VekReplayLoad load);
+  VekReplayLoader(const char* operatorId, VekReplayLoad load, short version = 0);
 };

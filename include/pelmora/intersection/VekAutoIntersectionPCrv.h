@@ -41,7 +41,6 @@ class PELMORA_EXPORT VekAutoIntersectionPCrv : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0; 1 after a null fault
 
  private:

@@ -69,7 +69,6 @@ class PELMORA_EXPORT VekCrossingInterEdgeCrvSur : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1, or 0 for missing input
 
  private:

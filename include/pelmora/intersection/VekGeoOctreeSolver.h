@@ -49,7 +49,6 @@ class PELMORA_EXPORT VekGeoOctreeSolver : public VekGeoOperator {
   void ReadOption(VekOzmStream& stream, short version);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

@@ -32,7 +32,6 @@ class PELMORA_EXPORT VekHomotopy : public VekGeoOperator {
  protected:
   VekHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
       : VekGeoOperator(factory), configuration_(configuration) {}
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   virtual std::vector<double> GetPlace() const = 0;  // all its parameters, for the record
 
   // A surface whose parameters are the unknowns `at` and the next one of a system.

@@ -56,7 +56,6 @@ class PELMORA_EXPORT VekIntersectionAutoSurImp : public VekIntersectionAutoSur {
   virtual void WriteCurvesToPack(VekGeometryPack* pack);  // the edge curves of the answer
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0; 1 without a surface
 
  private:

@@ -122,7 +122,6 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0; 1 when an input is missing
 
  public:

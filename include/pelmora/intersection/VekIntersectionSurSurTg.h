@@ -100,7 +100,6 @@ class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
   void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

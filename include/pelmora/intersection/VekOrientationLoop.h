@@ -34,7 +34,6 @@ class PELMORA_EXPORT VekOrientationLoop : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0; 1 when an input is null
 
  private:

@@ -29,7 +29,6 @@ class PELMORA_EXPORT VekCrvLength : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1 when both parameters are the same place, else 0
 
  private:

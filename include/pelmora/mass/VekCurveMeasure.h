@@ -34,7 +34,6 @@ class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
  protected:
   enum Kind { kLength = 0, kTurning = 1 };
   VekCurveMeasure(VekSoftwareConfiguration* configuration, const VekCurve* curve, Kind kind);
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
   // The last part of what WriteInput writes, at the scale of the replay; null: as recorded.
   void ReadSettings(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);

@@ -84,7 +84,6 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
 
  private:

@@ -47,7 +47,6 @@ class PELMORA_EXPORT VekCouplingProjection : public VekGeoOperator {
   static VekCouplingProjection* Read(VekOzmStream& stream);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

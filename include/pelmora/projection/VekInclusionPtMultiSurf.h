@@ -37,7 +37,6 @@ class PELMORA_EXPORT VekInclusionPtMultiSurf : public VekGeoOperator {
   static VekInclusionPtMultiSurf* Read(VekOzmStream& stream, int version);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
 
  private:

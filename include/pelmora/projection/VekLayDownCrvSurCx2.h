@@ -51,7 +51,6 @@ class PELMORA_EXPORT VekLayDownCrvSurCx2 : public VekLayDownCrvSur {
   static VekLayDownCrvSurCx2* Read(VekOzmStream& stream, int version);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1 whether or not there is a result; 0 after a null fault
 
  private:

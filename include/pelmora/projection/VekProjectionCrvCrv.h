@@ -64,7 +64,6 @@ class PELMORA_EXPORT VekProjectionCrvCrv : public VekOzmOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   // 1 when the result has two pairs or more, 0 when it has fewer, -1 when no track leaves the start, -2 for missing
   // input and when there is no place to start from.
   int RunOperator() override;

@@ -76,7 +76,6 @@ class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
   void ReadInput(VekOzmStream& stream, int version);  // the direction
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

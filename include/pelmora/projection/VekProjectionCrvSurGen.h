@@ -100,7 +100,6 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);  // what follows the geometry
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;     // 0
   virtual void OrderResults() {}  // they stand in the order of the curve
   // Reports that a getter was called too early: `first` is what must be called before it.

@@ -52,7 +52,6 @@ class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
   static VekOzmOperator* Load(VekOzmStream& stream, int version);  // unrun, from its record
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

@@ -53,9 +53,6 @@ class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   static VekCurveToCanonic* Read(VekOzmStream& stream);  // unrun; null when inputs are missing
 
- protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-
  private:
   struct Piece {
     VekCurve* curve;

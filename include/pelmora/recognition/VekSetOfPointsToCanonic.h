@@ -50,7 +50,6 @@ class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1
 
  private:

@@ -82,7 +82,6 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   struct Samples;  // of the input
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1; 0 when an input is missing, or a list is not one plane
 
  private:

@@ -29,7 +29,6 @@
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoUtility.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/mass/VekMathCurvatureFunctionX.h"
@@ -130,10 +129,6 @@ void VekMaxCurveCurvatureCx2::GetMaxCurvatureParam(VekCrvParam& param) const {
 const VekString* VekMaxCurveCurvatureCx2::GetOperatorId() { return VekIdOf<"VekMaxCurveCurvatureCx2">(); }
 VekGeoOpTimer* VekMaxCurveCurvatureCx2::GetTimer() { return VekTimerOf<"VekMaxCurveCurvatureCx2">(); }
 
-VekExtOzmReplay* VekMaxCurveCurvatureCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekMaxCurveCurvatureCx2::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
   if (!curve_) {
@@ -194,24 +189,21 @@ uchar VekMaxCurveCurvatureCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxCurveCurvatureCx2(VekOzmStream& stream, short, short) {
-  uchar isOnSurface = 0;
-  stream.ReadBoolean(isOnSurface, "OnSurface");
+  const bool isOnSurface = stream.Read<bool>();
   VekScaledInput input(stream, "", "VekMaxCurveCurvatureCx2");
   if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(isOnSurface ? VekPCurve::kType : VekCurve::kType)))
     return nullptr;
   auto* curve = VekReadAs<VekCurve>(input.geometry);
-  short orientation = 0;
   VekCrvLimits limits;
-  VekSoftwareConfiguration* configuration = nullptr;
-  stream.ReadShort(orientation, "_iOrientation");
+  const short orientation = stream.Read<short>();
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits, nullptr, "_iCrvLimits");
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return input.HandOver(std::unique_ptr<VekMaxCurveCurvature>(
       isOnSurface ? VekCreateMaxCurveCurvature(input.factory, configuration, static_cast<VekPCurve*>(curve), limits,
                                                orientation)
                   : VekCreateMaxCurveCurvature(input.factory, configuration, curve, limits)));
 }
-static const VekReplayLoader loaders[] = {{"VekMaxCurveCurvatureCx2", &VekLoadVekMaxCurveCurvatureCx2},
+static const VekReplayLoader loaders[] = {{"VekMaxCurveCurvatureCx2", &VekLoadVekMaxCurveCurvatureCx2, 1},
                                           {"VekMaxCurveCurvature", &VekLoadVekMaxCurveCurvatureCx2}};
 
 VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

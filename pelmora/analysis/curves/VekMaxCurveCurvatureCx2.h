@@ -36,7 +36,6 @@ class VekMaxCurveCurvatureCx2 : public VekMaxCurveCurvature {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

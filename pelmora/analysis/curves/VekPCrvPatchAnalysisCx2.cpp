@@ -18,7 +18,6 @@
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -90,10 +89,6 @@ int VekPCrvPatchAnalysisCx2::GetCurveLimits(int i, int passage, VekCrvLimits& li
 }
 
 const VekString* VekPCrvPatchAnalysisCx2::GetOperatorId() { return VekIdOf<"VekPCrvPatchAnalysis">(); }
-
-VekExtOzmReplay* VekPCrvPatchAnalysisCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekPCrvPatchAnalysisCx2::Dump(VekOzmOutput& out) {
   out << "PCurve: " << pcurve_.GetPersistentTag() << "\nCurve limits = [" << limits_.GetLowParam() << ", "
@@ -169,17 +164,15 @@ uchar VekPCrvPatchAnalysisCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPCrvPatchAnalysis(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "", "VekPCrvPatchAnalysis");
   if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType))) return nullptr;
   const auto* pcurve = VekReadAs<VekPCurve>(input.geometry);
-  VekCrvLimits limits;
-  ScaleManager::ReadCrvLimits(input.scale.get(), stream, pcurve, limits);
+  const VekCrvLimits limits = ScaleManager::ReadCrvLimits(input.scale.get(), stream, pcurve);
   return input.HandOver(
       std::unique_ptr<VekPCrvPatchAnalysis>(VekCreatePCrvPatchAnalysis(configuration, *pcurve, limits)));
 }
-static const VekReplayLoader loader("VekPCrvPatchAnalysis", &VekLoadVekPCrvPatchAnalysis);
+static const VekReplayLoader loader("VekPCrvPatchAnalysis", &VekLoadVekPCrvPatchAnalysis, 1);
 
 VekPCrvPatchAnalysis* VekCreatePCrvPatchAnalysis(VekSoftwareConfiguration* configuration, const VekPCurve& pcurve,
                                                  const VekCrvLimits& limits) {

@@ -17,17 +17,12 @@
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekEdgeCurveSharpnessCut::GetOperatorId() { return VekIdOf<"VekEdgeCurveSharpnessCut">(); }
 VekGeoOpTimer* VekEdgeCurveSharpnessCut::GetTimer() { return VekTimerOf<"VekEdgeCurveSharpnessCut">(); }
-
-VekExtOzmReplay* VekEdgeCurveSharpnessCut::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekEdgeCurveSharpnessCut::Dump(VekOzmOutput& out) {
   const struct {
@@ -68,8 +63,7 @@ void VekEdgeCurveSharpnessCut::DumpOutput(VekOzmStream& stream, VekOzmOutput& ou
   const int count = stream.ReadCount();
   out << "Nombre de Zone = " << count << "\n";
   for (int i = 0; i < count; ++i) {
-    short sharpness = 0;
-    stream.ReadShort(sharpness);
+    const short sharpness = stream.Read<short>();
     out << "Sharpness de la Zone  " << i << " = " << sharpness << "\n";
   }
 }
@@ -100,8 +94,7 @@ uchar VekEdgeCurveSharpnessCut::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   if (stream.ReadCount() != static_cast<int>(zones_.size())) return 0;
   for (const Zone& zone : zones_) {
-    short sharpness = 0;
-    stream.ReadShort(sharpness);
+    const short sharpness = stream.Read<short>();
     if (sharpness != zone.sharpness) return 0;
   }
   const VekTolerance& tolerance = edgeCurve_->GetToleranceObject();
@@ -113,16 +106,14 @@ uchar VekEdgeCurveSharpnessCut::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
       if (!(place.SquareDistanceTo(recorded) < tolerance.SquareResolution())) return 0;
     }
   for (const Extreme& extreme : {least_, largest_}) {
-    double recorded = 0;
-    stream.ReadDouble(recorded, "Angle");
+    const double recorded = stream.Read<double>();
     if (!(std::fabs(recorded - extreme.angle) <= tolerance.AngularTolerance())) return 0;
   }
   return 1;
 }
 
 VekEdgeCurveSharpnessCut* VekEdgeCurveSharpnessCut::Read(VekOzmStream& stream) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputGeometry", "VekEdgeCurveSharpnessCut", 7);
   const std::vector<VekGeometry*>& inputs = input.all;
   constexpr unsigned kTypes[7] = {VekSurface::kType,  VekSurface::kType,          VekPCurve::kType,
@@ -145,4 +136,4 @@ VekEdgeCurveSharpnessCut* VekEdgeCurveSharpnessCut::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveSharpnessCut(VekOzmStream& stream, short, short) {
   return VekEdgeCurveSharpnessCut::Read(stream);
 }
-static const VekReplayLoader loader("VekEdgeCurveSharpnessCut", &VekLoadVekEdgeCurveSharpnessCut);
+static const VekReplayLoader loader("VekEdgeCurveSharpnessCut", &VekLoadVekEdgeCurveSharpnessCut, 1);

@@ -22,7 +22,6 @@
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -137,10 +136,6 @@ VekCleanedLocalAnalysis2D* CreateCleanedLocalAnalysis2D(VekGeoFactory* factory, 
 
 const VekString* VekCleanedLocalAnalysis2D::GetOperatorId() { return VekIdOf<"VekCleanedLocalAnalysis2D">(); }
 
-VekExtOzmReplay* VekCleanedLocalAnalysis2D::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
-}
-
 void VekCleanedLocalAnalysis2D::Dump(VekOzmOutput& out) { out << "VekCleanedLocalAnalysis2D\n"; }
 
 void VekCleanedLocalAnalysis2D::WriteInput(VekOzmStream& stream) {
@@ -151,11 +146,9 @@ void VekCleanedLocalAnalysis2D::WriteInput(VekOzmStream& stream) {
 }
 
 VekCleanedLocalAnalysis2D* VekCleanedLocalAnalysis2D::Read(VekOzmStream& stream) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "", "VekCleanedLocalAnalysis2D");
-  double maxDeformation;
-  ScaleManager::ReadDouble(input.scale.get(), stream, 1, maxDeformation);
+  const double maxDeformation = ScaleManager::ReadDouble(input.scale.get(), stream, 1);
   if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   return input.HandOver(std::make_unique<VekCleanedLocalAnalysis2D>(
       input.factory, configuration, VekReadAs<VekSurface>(input.geometry), maxDeformation));
@@ -164,7 +157,7 @@ VekCleanedLocalAnalysis2D* VekCleanedLocalAnalysis2D::Read(VekOzmStream& stream)
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCleanedLocalAnalysis2D(VekOzmStream& stream, short, short) {
   return VekCleanedLocalAnalysis2D::Read(stream);
 }
-static const VekReplayLoader loader("VekCleanedLocalAnalysis2D", &VekLoadVekCleanedLocalAnalysis2D);
+static const VekReplayLoader loader("VekCleanedLocalAnalysis2D", &VekLoadVekCleanedLocalAnalysis2D, 2);
 
 static void Tell(VekOzmOutput& out, const int* removed) {
   out << "Removed Arcs: Umin =" << removed[0] << ", Vmin = " << removed[1] << ", Umax = " << removed[2]

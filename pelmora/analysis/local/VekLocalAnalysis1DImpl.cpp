@@ -17,7 +17,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using Impl = VekLocalAnalysis1DImpl;
@@ -87,10 +86,6 @@ Impl::~VekLocalAnalysis1DImpl() { ScaleManager::DeleteScaleManager(this); }
 
 const VekString* Impl::GetOperatorId() { return VekIdOf<"VekLocalAnalysis1DImpl">(); }
 
-VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void Impl::Dump(VekOzmOutput& out) {
   out << " _CrvSupport  = " << (curve_ ? curve_->IsA() : "") << "_" << (curve_ ? curve_->GetPersistentTag() : 0)
       << "\n _CrvPar  = " << param_.GetParam() << "\n";
@@ -148,13 +143,10 @@ Impl* Impl::Read(VekOzmStream& stream) {
   VekScaledInput input(stream, "", "VekLocalAnalysis1DImpl");
   if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   const auto* curve = VekReadAs<VekCurve>(input.geometry);
-  VekCrvParam param;
-  VekSoftwareConfiguration* configuration = nullptr;
-  ScaleManager::ReadCrvParam(input.scale.get(), stream, curve, param);
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const VekCrvParam param = ScaleManager::ReadCrvParam(input.scale.get(), stream, curve);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   auto analysis = std::make_unique<Impl>(configuration, curve, param);
-  int requested = 0;
-  stream.ReadLong(requested);
+  const int requested = stream.Read<int>();
   analysis->requested_ = static_cast<unsigned>(requested);
   return input.HandOver(std::move(analysis));
 }
@@ -162,4 +154,4 @@ Impl* Impl::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekLocalAnalysis1DImpl(VekOzmStream& stream, short, short) {
   return Impl::Read(stream);
 }
-static const VekReplayLoader loader("VekLocalAnalysis1DImpl", &VekLoadVekLocalAnalysis1DImpl);
+static const VekReplayLoader loader("VekLocalAnalysis1DImpl", &VekLoadVekLocalAnalysis1DImpl, 1);

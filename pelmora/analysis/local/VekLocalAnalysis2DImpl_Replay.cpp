@@ -13,7 +13,6 @@
 #include "VekSurface.h"
 #include "pelmora/analysis/VekLocalAnalysis2DImpl.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using Impl = VekLocalAnalysis2DImpl;
@@ -49,10 +48,6 @@ static std::vector<VekAnalysisQuantity> List(Impl::Values& v) {
 Impl::~VekLocalAnalysis2DImpl() { ScaleManager::DeleteScaleManager(this); }
 
 const VekString* Impl::GetOperatorId() { return VekIdOf<"VekLocalAnalysis2DImpl">(); }
-
-VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void Impl::Dump(VekOzmOutput& out) {
   out << " _Support  = " << (surface_ ? surface_->IsA() : "") << "_" << (surface_ ? surface_->GetPersistentTag() : 0)
@@ -102,13 +97,10 @@ Impl* Impl::Read(VekOzmStream& stream) {
   VekScaledInput input(stream, "", "VekLocalAnalysis2DImpl");
   if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   const auto* surface = VekReadAs<VekSurface>(input.geometry);
-  VekSurParam param;
-  VekSoftwareConfiguration* configuration = nullptr;
-  ScaleManager::ReadSurParam(input.scale.get(), stream, surface, param);
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const VekSurParam param = ScaleManager::ReadSurParam(input.scale.get(), stream, surface);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   auto analysis = std::make_unique<Impl>(configuration, surface, param);
-  int requested = 0;
-  stream.ReadLong(requested);
+  const int requested = stream.Read<int>();
   analysis->requested_ = static_cast<unsigned>(requested);
   // Derivatives by lengths are the same at every scale, and so are these two, which are made of them.
   stream.ReadVector2D(analysis->direction_);
@@ -119,4 +111,4 @@ Impl* Impl::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekLocalAnalysis2DImpl(VekOzmStream& stream, short, short) {
   return Impl::Read(stream);
 }
-static const VekReplayLoader loader("VekLocalAnalysis2DImpl", &VekLoadVekLocalAnalysis2DImpl);
+static const VekReplayLoader loader("VekLocalAnalysis2DImpl", &VekLoadVekLocalAnalysis2DImpl, 1);

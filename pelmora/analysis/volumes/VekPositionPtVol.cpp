@@ -24,7 +24,6 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
@@ -175,10 +174,6 @@ int VekPositionPtVol::RunOperator() {
 const VekString* VekPositionPtVol::GetOperatorId() { return VekIdOf<"VekPositionPtVol">(); }
 VekGeoOpTimer* VekPositionPtVol::GetTimer() { return VekTimerOf<"VekPositionPtVol">(); }
 
-VekExtOzmReplay* VekPositionPtVol::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekPositionPtVol::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(tolerance_);
   stream.WriteLong(static_cast<int>(faces_.size()));
@@ -200,8 +195,7 @@ void VekPositionPtVol::WriteInput(VekOzmStream& stream) {
 }
 
 VekPositionPtVol* VekPositionPtVol::Read(VekOzmStream& stream) {
-  double tolerance;
-  stream.ReadDouble(tolerance);
+  double tolerance = stream.Read<double>();
   std::vector<int> counts(stream.ReadCount());
   int total = 0;
   for (int& count : counts) total += count = stream.ReadCount();
@@ -224,10 +218,8 @@ VekPositionPtVol* VekPositionPtVol::Read(VekOzmStream& stream) {
     }
     ScaleManager::ReadBox(scale, stream, boxes[i]);
   }
-  VekMathPoint point;
-  ScaleManager::ReadPoint(scale, stream, point);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const VekMathPoint point = ScaleManager::ReadPoint(scale, stream);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return input.HandOver(
       std::make_unique<VekPositionPtVol>(input.factory, configuration, static_cast<int>(counts.size()), counts.data(),
                                          curves.data(), starts.data(), ends.data(), boxes.data(), point, tolerance));
@@ -236,7 +228,7 @@ VekPositionPtVol* VekPositionPtVol::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPositionPtVol(VekOzmStream& stream, short, short) {
   return VekPositionPtVol::Read(stream);
 }
-static const VekReplayLoader loader("VekPositionPtVol", &VekLoadVekPositionPtVol);
+static const VekReplayLoader loader("VekPositionPtVol", &VekLoadVekPositionPtVol, 1);
 
 void VekPositionPtVol::Dump(VekOzmOutput& out) {
   out << " Tolerance = " << tolerance_ << "\nNo. of faces: " << static_cast<int>(faces_.size()) << "\nPoint: " << point_
@@ -256,15 +248,13 @@ static void Tell(VekOzmOutput& out, int position) {
 void VekPositionPtVol::DumpOutput(VekOzmOutput& out) { Tell(out, position_); }
 
 void VekPositionPtVol::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int position;
-  stream.ReadLong(position);
+  const int position = stream.Read<int>();
   Tell(out, position);
 }
 
 uchar VekPositionPtVol::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
-  int recorded;
-  stream.ReadLong(recorded);
+  const int recorded = stream.Read<int>();
   if (recorded == position_) return 1;
   out << "Position Values not matching --> KO!!!\n";
   return 0;

@@ -73,9 +73,8 @@ std::unique_ptr<VekApproxInputGeoInfo> VekApproxInputGeoInfo::Read(VekOzmStream&
   VekSurface* support = (kind == kFunctionsOnSupport || kind == kElement) && pack.GetNumberOfSurfaces() == 1
                             ? pack.GetSurface()
                             : nullptr;
-  double low = 0, high = 0;
-  VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, low);
-  VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, high);
+  const double low = VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1);
+  const double high = VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1);
   if (kind == kElement) {
     std::unique_ptr<const VekCivilCurveEvaluatorImp> element(
         VekCivilCurveEvaluatorImp::UnStream(stream, configuration, VekToleranceOf(factory), scale.get()));

@@ -91,9 +91,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxCurveCx2(VekOzmStre
   std::unique_ptr<VekApproxInputGeoInfo> input = VekApproxInputGeoInfo::Read(stream, configuration, factory, scale);
   if (VekReportIf(!input)) return nullptr;
   const double ratio = scale ? scale->GetScaleRatio() : 1;
-  double tolerance = 0, minLength = 0;
-  stream.ReadDouble(tolerance);
-  stream.ReadDouble(minLength);
+  const double tolerance = stream.Read<double>();
+  const double minLength = stream.Read<double>();
   VekRawColldouble preferred, first;
   VekFrFStreamUtil::ReadListOfDouble(stream, preferred);
   VekFrFStreamUtil::ReadListOfDouble(stream, first);

@@ -7,7 +7,6 @@
 #include "VekUnicodeString.h"
 #include "pelmora/approximation/VekBreakPCurveImport.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 static constexpr char kId[] = "VekBreakPCurveImport";
@@ -20,9 +19,6 @@ const VekString* VekBreakPCurveImportOpe::GetOperatorId() {
 }
 VekSoftwareConfiguration* VekBreakPCurveImportOpe::GetSoftwareConfiguration() const {
   return job_.configuration_.Get();
-}
-VekExtOzmReplay* VekBreakPCurveImportOpe::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }
 int VekBreakPCurveImportOpe::RunOperator() { return job_.Cut(); }
 
@@ -53,8 +49,7 @@ void VekBreakPCurveImportOpe::WriteInput(VekOzmStream& stream) {
 }
 
 VekOzmOperator* VekBreakPCurveImportOpe::Read(VekOzmStream& stream) {
-  double recorded = 1;
-  stream.ReadDouble(recorded);
+  const double recorded = stream.Read<double>();
   VekGeoQBRScaleManager* manager = nullptr;
   VekGeoQBRScaleManager::GetScaleManager(recorded, VekUnicodeString(kId), manager);
   std::unique_ptr<VekGeoQBRScaleManager> scale(manager);
@@ -66,8 +61,7 @@ VekOzmOperator* VekBreakPCurveImportOpe::Read(VekOzmStream& stream) {
   std::unique_ptr<VekFrFNurbsMultiForm> curve(read);
   if (!curve) return nullptr;
   const auto readLength = [&] {
-    double value = 0;
-    VekGeoQBRScaleManager::ReadDouble(manager, stream, 1, value);
+    const double value = VekGeoQBRScaleManager::ReadDouble(manager, stream, 1);
     return value;
   };
   const VekTolerance& tolerance = *GetIsolatedScaledVekTolerance(
@@ -123,4 +117,4 @@ uchar VekBreakPCurveImportOpe::ValidateOutput(VekOzmStream& stream, VekOzmOutput
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBreakPCurveImport(VekOzmStream& stream, short, short) {
   return VekBreakPCurveImportOpe::Read(stream);
 }
-static const VekReplayLoader loader(kId, &VekLoadVekBreakPCurveImport);
+static const VekReplayLoader loader(kId, &VekLoadVekBreakPCurveImport, 1);

@@ -10,6 +10,7 @@
 #include "VekBisect.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFStreamUtil.h"
+#include "VekIdOf.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsBiparData.h"
 #include "VekOzmOperator.h"
@@ -20,7 +21,6 @@
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekFrFOpeInputError.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 static constexpr char kName[] = "analytic extrapolation";
@@ -60,10 +60,7 @@ class VekBasicExtrapolNurbsBiparOperator : public VekOzmOperator {
       : VekOzmOperator(nullptr), patch_(patch.get()), ownSurface_(std::move(surface)), ownPatch_(std::move(patch)) {}
   ~VekBasicExtrapolNurbsBiparOperator() override { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
-  const VekString* GetOperatorId() override {
-    static const VekString id("VekBasicExtrapolNurbsBiparOperator");
-    return &id;
-  }
+  const VekString* GetOperatorId() override { return VekIdOf<"VekBasicExtrapolNurbsBiparOperator">(); }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return patch_->configuration_.Get(); }
   void WriteInput(VekOzmStream& stream) override {
     VekExtOzmReplay::StreamConfig(patch_->configuration_.Get(), stream);
@@ -99,9 +96,6 @@ class VekBasicExtrapolNurbsBiparOperator : public VekOzmOperator {
   }
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-  }
   int RunOperator() override {
     patch_->MakePatch();
     return 0;
@@ -116,8 +110,7 @@ class VekBasicExtrapolNurbsBiparOperator : public VekOzmOperator {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBasicExtrapolNurbsBiparOperator(VekOzmStream& stream, short,
                                                                                     short) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  double recorded = 1;
-  stream.ReadDouble(recorded);
+  const double recorded = stream.Read<double>();
   VekGeoQBRScaleManager* manager = nullptr;
   VekGeoQBRScaleManager::GetScaleManager(recorded, VekUnicodeString("VekBasicExtrapolNurbsBiparOperator"), manager);
   std::unique_ptr<VekGeoQBRScaleManager> scale(manager);
@@ -139,7 +132,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBasicExtrapolNurbsBiparOpera
   VekGeoQBRScaleManager::SetScaleManager(op, scale.release());
   return op;
 }
-static const VekReplayLoader loader("VekBasicExtrapolNurbsBiparOperator", &VekLoadVekBasicExtrapolNurbsBiparOperator);
+static const VekReplayLoader loader("VekBasicExtrapolNurbsBiparOperator", &VekLoadVekBasicExtrapolNurbsBiparOperator,
+                                    1);
 
 void VekBasicExtrapolNurbsBipar::Run() { VekBasicExtrapolNurbsBiparOperator(this).Run(); }
 

@@ -23,7 +23,6 @@
 #include "pelmora/framework/VekGeoOperator.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VEK_CLASS_RECORD(VekMathNurbsSurfaceTools, VekOzmVirtual)
@@ -109,9 +108,6 @@ class Conversion : public VekGeoOperator {
   }
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-  }
   int RunOperator() override {
     int count = 0;
     const auto take = [&](auto** pieces) {
@@ -191,8 +187,7 @@ struct ReplayContainer {
   VekFrFStreamUtil reader;
 
   ReplayContainer(VekOzmStream& stream, const char* id, bool mayHaveSupport) {
-    double recorded = 1;
-    stream.ReadDouble(recorded);
+    const double recorded = stream.Read<double>();
     if (mayHaveSupport) {
       VekGeometryPack pack(nullptr, nullptr);
       pack.UnStream(stream, VekGeometryPack::XScaleInput);
@@ -228,7 +223,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMathNurbsCurveToolkit(VekOzm
   container.reader.ReadFrFNurbsMultiForm(stream, form);
   return container.MakeOperator(form);
 }
-static const VekReplayLoader curveLoader(kCurveId, &VekLoadVekMathNurbsCurveToolkit);
+static const VekReplayLoader curveLoader(kCurveId, &VekLoadVekMathNurbsCurveToolkit, 1);
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMathNurbsSurfaceToolkit(VekOzmStream& stream, short, short) {
   ReplayContainer container(stream, kSurfaceId, false);
@@ -236,7 +231,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMathNurbsSurfaceToolkit(VekO
   container.reader.ReadFrFNurbsBipar(stream, form);
   return container.MakeOperator(form);
 }
-static const VekReplayLoader surfaceLoader(kSurfaceId, &VekLoadVekMathNurbsSurfaceToolkit);
+static const VekReplayLoader surfaceLoader(kSurfaceId, &VekLoadVekMathNurbsSurfaceToolkit, 1);
 
 VekMathNurbsCurveTools* VekCreateMathNurbsCurveTools(const VekKnotVector& knots, int isRational,
                                                      const VekMathSetOfPoints& points, MathNurbsDimension dimension,

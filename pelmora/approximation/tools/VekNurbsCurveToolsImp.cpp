@@ -8,6 +8,7 @@
 #include "VekFindGreatest.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekFrFStreamUtil.h"
+#include "VekIdOf.h"
 #include "VekMathVector.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsEditing.h"
@@ -170,10 +171,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     return edit_ ? VekNurbsToolsOk : status_;
   }
 
-  const VekString* GetOperatorId() override {
-    static const VekString id("VekNurbsCurveToolkit");
-    return &id;
-  }
+  const VekString* GetOperatorId() override { return VekIdOf<"VekNurbsCurveToolkit">(); }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);

@@ -9,6 +9,7 @@
 #include "VekFarthestOnSurface.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFStreamUtil.h"
+#include "VekIdOf.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsEditing.h"
 #include "VekNurbsSurface.h"
@@ -189,10 +190,7 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     return form_ ? VekNurbsToolsOk : status_;
   }
 
-  const VekString* GetOperatorId() override {
-    static const VekString id("VekNurbsSurfaceToolkit");
-    return &id;
-  }
+  const VekString* GetOperatorId() override { return VekIdOf<"VekNurbsSurfaceToolkit">(); }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);

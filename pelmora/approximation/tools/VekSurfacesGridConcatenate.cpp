@@ -21,7 +21,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VEK_CLASS_RECORD(VekSurfacesGridConcatenate, VekGeoOperator)
@@ -134,9 +133,6 @@ int VekSurfacesGridConcatenate::GetSurfaceMapping(int i, int j, int& pieceU, int
 
 // --- Record, replay and dumps
 
-VekExtOzmReplay* VekSurfacesGridConcatenate::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 void VekSurfacesGridConcatenate::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
   out << "Grid " << count_[0] << " x " << count_[1] << "\ncontinuite objectif : " << (isGeometric_ ? "G" : "C")
@@ -146,9 +142,8 @@ static void DumpCounts(VekOzmOutput& out, int nU, int nV) {
   out << " nombre de surfaces solutions en U : " << nU << "\n nombre de surfaces solutions en V : " << nV << "\n";
 }
 void VekSurfacesGridConcatenate::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int nU = 0, nV = 0;
-  stream.ReadLong(nU);
-  stream.ReadLong(nV);
+  const int nU = stream.Read<int>();
+  const int nV = stream.Read<int>();
   DumpCounts(out, nU, nV);
 }
 void VekSurfacesGridConcatenate::DumpOutput(VekOzmOutput& out) { DumpCounts(out, resultCount_[0], resultCount_[1]); }
@@ -173,9 +168,8 @@ void VekSurfacesGridConcatenate::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfacesGridConcatenate(VekOzmStream& stream, short, short) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  int nU = 0, nV = 0;
-  stream.ReadLong(nU);
-  stream.ReadLong(nV);
+  const int nU = stream.Read<int>();
+  const int nV = stream.Read<int>();
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
@@ -198,9 +192,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfacesGridConcatenate(VekO
       ends[0].data(), ends[1].data(), ends[2].data(), ends[3].data());
   int options[4];
   for (int& option : options) stream.ReadLong(option);
-  double tolerance, angle;
-  stream.ReadDouble(tolerance);
-  stream.ReadDouble(angle);
+  const double tolerance = stream.Read<double>();
+  const double angle = stream.Read<double>();
   op->SetObjectiveContinuity(options[0]);
   op->SetKindOfContinuity(options[1]);
   if (options[2]) op->SetNoReparametrization();
@@ -210,7 +203,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfacesGridConcatenate(VekO
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }
-static const VekReplayLoader loader("VekSurfacesGridConcatenate", &VekLoadVekSurfacesGridConcatenate);
+static const VekReplayLoader loader("VekSurfacesGridConcatenate", &VekLoadVekSurfacesGridConcatenate, 1);
 
 void VekSurfacesGridConcatenate::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(resultCount_[0], "");
@@ -220,9 +213,8 @@ void VekSurfacesGridConcatenate::WriteOutput(VekOzmStream& stream) {
   pack.Stream(stream);
 }
 uchar VekSurfacesGridConcatenate::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int nU = 0, nV = 0;
-  stream.ReadLong(nU);
-  stream.ReadLong(nV);
+  const int nU = stream.Read<int>();
+  const int nV = stream.Read<int>();
   if (nU != resultCount_[0] || nV != resultCount_[1]) {
     out << " nombre de surfaces solutions different\n";
     return 0;

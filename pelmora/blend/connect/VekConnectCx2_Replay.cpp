@@ -115,9 +115,7 @@ void VekConnectInput::Write(VekOzmStream& stream, const std::function<void(VekGe
 }
 
 bool VekConnectInput::Read(VekOzmStream& stream) {
-  uchar flag;
-  stream.ReadBoolean(flag);
-  researchLoop = flag != 0;
+  researchLoop = stream.Read<bool>();
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekConnectToolSetCreationConfig(configuration);
   VekExtOzmReplay* const recorded = VekExtOzmReplay::VekLoadOzmReplay(stream);
@@ -128,10 +126,8 @@ bool VekConnectInput::Read(VekOzmStream& stream) {
       VekOzmItfProtectedServices::QueryInterface(recorded->GetOperator(), IID_VekIPGMConnectTool, VekOzmItfKeep));
   stream.ReadShort(count);
   if (count < 0 || count > 4) return false;
-  stream.ReadBoolean(flag);
-  if (flag) inits.reset(VekMathSetOfPointsND::UnStream(stream));
-  int value;
-  stream.ReadLong(value);
+  if (stream.Read<bool>()) inits.reset(VekMathSetOfPointsND::UnStream(stream));
+  int value = stream.Read<int>();
   sign = static_cast<VekIntersectionSign>(value);
   stream.ReadLong(value);
   if (value < 0 || value > 10) return false;
@@ -166,9 +162,8 @@ void VekConnectCx2::WriteSpineLimits(VekOzmStream& stream) const {
 }
 
 void VekConnectCx2::ReadSpineLimits(VekOzmStream& stream, const VekGeoQBRScaleManager* scale) {
-  uchar hasLimits;
   double ends[2];
-  stream.ReadBoolean(hasLimits);
+  const bool hasLimits = stream.Read<bool>();
   if (!hasLimits) return;
   for (double& end : ends) stream.ReadDouble(end);
   if (scale) scale->ScaleDoubleArray(ends, 2);
@@ -259,8 +254,7 @@ uchar VekConnectCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
     out << "  VekConnectCx2::ValidateOutput :: Number of computed inits is different !\n";
     if (!scale) return 0;  // at another scale rounding leads the search another way to the same blends
   }
-  int count;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   if (count != GetNumberOfResults()) {
     out << "  VekConnectCx2::ValidateOutput :: Number of solutions is different! \n";
     return 0;
@@ -465,12 +459,11 @@ void VekConnectCx2::DumpOutput(VekOzmOutput& out) {
 void VekConnectCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   out << "Version of stream : " << version << "\n\n";
   std::array<int, 3> inits;
-  int count;
   if (version >= kWithPieces) {
     for (int& recorded : inits) stream.ReadLong(recorded);
     TellInits(out, inits);
   }
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   out << "Number of solutions : " << count << "\n\n";
   for (int i = 0; i < count && version >= kWithPieces; ++i) {
     out << "Solution " << i + 1 << "\n";

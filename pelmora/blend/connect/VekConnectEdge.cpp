@@ -18,8 +18,7 @@ void VekConnectEdge::WriteFaces(VekOzmStream& stream) const {
 
 bool VekConnectEdge::ReadFaces(VekOzmStream& stream, VekGeometryPack& pack) {
   for (OnFace& face : faces) {
-    uchar isThere;
-    stream.ReadBoolean(isThere);
+    const bool isThere = stream.Read<bool>();
     stream.ReadLong(face.orientation), stream.ReadLong(face.side);
     if (isThere && !(face.curve = dynamic_cast<VekPCurve*>(pack.GetCurve()))) return false;
   }

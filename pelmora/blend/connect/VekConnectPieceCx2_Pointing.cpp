@@ -114,8 +114,7 @@ void VekConnectPieceCx2::WritePointingDeformation(VekOzmStream& stream) const {
 VekPointingDeformationInfo VekConnectPieceCx2::ReadPointingDeformation(VekOzmStream& stream,
                                                                        const VekGeoQBRScaleManager* scale) {
   VekPointingDeformationInfo info;
-  uchar flag;
-  stream.ReadBoolean(flag);
+  const bool flag = stream.Read<bool>();
   info.isRequested = flag != 0;
   stream.ReadShort(info.location);
   stream.ReadLong(info.status);

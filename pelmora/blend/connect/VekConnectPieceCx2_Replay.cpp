@@ -84,9 +84,8 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
   auto& tool = static_cast<VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
   const VekBlendKind& kind = VekBlendKind::Find(FindBlendSupports(supports, input.count), tool);
   const VekBlendLayout& layout = *kind.layout;
-  int rest;
   VekBlendArc arc(layout.size);
-  stream.ReadLong(rest);
+  const int rest = stream.Read<int>();
   stream.ReadLong(arc.initRow);
   int rows = -1;
   for (VekMathSetOfPointsND* const set : {&arc.params, &arc.points, &arc.d1, &arc.d2}) {
@@ -103,8 +102,7 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
   uchar isConic = 0;
   if (hasSections) stream.ReadBoolean(isConic);
   if (isConic) {
-    double parameter;
-    stream.ReadDouble(parameter);
+    const double parameter = stream.Read<double>();
     if (auto* const sections = dynamic_cast<VekSectionTool*>(&tool)) sections->SetConicalSection(parameter);
   }
   if (input.scale) Scale(arc, layout, input.scale->GetScaleRatio());

@@ -107,15 +107,13 @@ static void WritePoint(VekOzmStream& stream, const VekConnectReportInitPoint& po
 
 // False when there is no such point. Parameters of the supports and of the curve are lengths.
 static bool ReadPoint(VekOzmStream& stream, double ratio, VekConnectReportInitPoint& point) {
-  int size;
-  uchar flag;
   stream.ReadLong(point.support);
-  stream.ReadLong(size);
+  const int size = stream.Read<int>();
   if (size < 3 || size > kVekUnknowns) return false;
   point.point.resize(static_cast<size_t>(size));
   for (double& x : point.point) stream.ReadDouble(x), x *= ratio;
   stream.ReadDouble(point.param), point.param *= ratio;
-  stream.ReadBoolean(flag);
+  const bool flag = stream.Read<bool>();
   point.isUnmoved = flag != 0;
   return point.support >= -1 && point.support <= 3;
 }
@@ -221,10 +219,9 @@ void VekConnectReportInit::DumpOutput(VekOzmOutput& out) {
 
 void VekConnectReportInit::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   VekConnectReportInitPoint was;
-  uchar hadFailed = 0;
   out << kLine << " Version of stream\t:  " << version << "\n\n";
   if (!ReadPoint(stream, 1, was)) return;
-  stream.ReadBoolean(hadFailed);
+  const bool hadFailed = stream.Read<bool>();
   out << " InitPoint\t\t: ";
   for (const double x : was.point) out << " " << x;
   out << "\n InitParam\t\t:  " << was.param << "\n SmallDeformation\t:  " << static_cast<int>(was.isUnmoved)

@@ -40,10 +40,9 @@ VekConnectSmoothBoundaryData* VekConnectSmoothBoundaryData::Unstream(VekOzmStrea
                                                                      VekGeoQBRScaleManager* manager) {
   auto data = std::make_unique<VekConnectSmoothBoundaryData>(0, nullptr, VekCrvLimits(), short{1}, nullptr,
                                                              VekCrvLimits(), VekSurLimits());
-  uchar hasNeighbour;
   stream.ReadLong(data->support);
   stream.ReadShort(data->orientation);
-  stream.ReadBoolean(hasNeighbour);
+  const bool hasNeighbour = stream.Read<bool>();
   data->boundary = dynamic_cast<VekPCurve*>(pack.GetCurve(data->limits));
   if (!data->boundary) return nullptr;
   if (!hasNeighbour) return data.release();

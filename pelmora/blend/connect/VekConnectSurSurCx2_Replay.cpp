@@ -66,12 +66,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
   VekConnectInput input;
   if (!input.Read(stream) || input.count != 2 || !input.supports[0].surface || !input.supports[1].surface)
     return nullptr;
-  uchar hasEdge, relaxDomain, isGeneric = 1;
-  stream.ReadBoolean(hasEdge);
+  uchar isGeneric = 1;
+  const bool hasEdge = stream.Read<bool>();
   VekCurve* const edge = hasEdge ? input.pack.GetCurve() : nullptr;
   VekCrvParam middle;
   if (hasEdge) VekGeoQBRScaleManager::ReadCrvParam(input.scale, stream, edge, middle);
-  stream.ReadBoolean(relaxDomain);
+  const bool relaxDomain = stream.Read<bool>();
   if (version >= kHasGenericFlag) stream.ReadBoolean(isGeneric);
   std::unique_ptr<VekConnectSurSurCx2> driver(VekConnectSurSurCx2::Create(
       input.factory, input.configuration, input.supports[0].surface, input.supports[0].orientation,
@@ -142,8 +142,7 @@ void VekConnectSurSurCx2::DumpOutputData(VekOzmStream& stream, VekOzmOutput& out
   for (int i = 0; i < count; ++i) VekConnectPieceCx2::ReadPointingDeformation(stream, nullptr);
   out << "\n";
   for (const int i : {0, 1}) {
-    uchar isExtrapolated;
-    stream.ReadBoolean(isExtrapolated);
+    const bool isExtrapolated = stream.Read<bool>();
     out << "Support " << i << (isExtrapolated ? "" : " not") << " to be extrapolated during run\n";
   }
 }
@@ -169,8 +168,7 @@ uchar VekConnectSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   if (version < kHasExtrapolation) return isSame;
   out << "************************************\nCheck for extrapolation of supports:\n";
   for (int i = 0; i < 2; ++i) {
-    uchar was;
-    stream.ReadBoolean(was);
+    const bool was = stream.Read<bool>();
     if ((was != 0) == IsExtrapolated(i)) {
       out << "Support " << i << (was ? "" : " not") << " extrapolated as expected\n";
       continue;

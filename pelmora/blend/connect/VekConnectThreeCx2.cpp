@@ -145,8 +145,7 @@ void VekConnectThreeCx2::WriteInputData(VekOzmStream& stream) const {
 
 bool VekConnectThreeCx2::ReadCommonEdges(VekOzmStream& stream, VekConnectInput& input) {
   for (std::vector<Edge>& edges : commonEdges_) {
-    int count;
-    stream.ReadLong(count);
+    const int count = stream.Read<int>();
     for (int i = 0; i < count; ++i) {
       Edge edge{dynamic_cast<VekEdgeCurve*>(input.pack.GetCurve()), {}};
       if (!edge.curve) return false;

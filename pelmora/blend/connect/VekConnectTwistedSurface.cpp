@@ -86,11 +86,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTwistedSurface(VekOzm
   std::unique_ptr<VekConnectPieceCx2> piece =
       VekConnectPieceCx2::Read(stream, input, version >= kHasBends, version >= kHasSections);
   if (!piece) return nullptr;
-  int support;
-  double start, end;
-  stream.ReadLong(support);
-  stream.ReadDouble(start);
-  stream.ReadDouble(end);
+  const int support = stream.Read<int>();
+  const double start = stream.Read<double>();
+  const double end = stream.Read<double>();
   const double ratio = input.scale ? input.scale->GetScaleRatio() : 1;
   auto search = std::make_unique<VekConnectTwistedSurface>(std::move(piece), start * ratio, end * ratio, support);
   VekGeoQBRScaleManager::SetScaleManager(search.get(), input.scale);
@@ -103,8 +101,7 @@ namespace {
 struct Recorded {
   explicit Recorded(VekOzmStream& stream) : zones(VekMathSetOfPointsND::UnStream(stream)) {
     for (int i = 0; zones && i < zones->GetNumberOfPoints(); ++i) {
-      int kind;
-      stream.ReadLong(kind);
+      const int kind = stream.Read<int>();
       kinds.AddElement(kind);
     }
   }

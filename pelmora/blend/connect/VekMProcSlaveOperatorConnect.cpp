@@ -48,8 +48,7 @@ std::vector<char> VekMProcSlaveOperatorConnect::MakeJob(VekConnect& driver, cons
 // Returns false when the data is no job.
 bool VekMProcSlaveOperatorConnect::UnStreamOtherInput(VekOzmStream& stream, const std::vector<VekGeometry*>& objects) {
   constexpr size_t kEdge = 2, kFirstBoundary = 3;
-  short count;
-  stream.ReadShort(count);
+  const short count = stream.Read<short>();
   if (count != 2 || objects.size() < kFirstBoundary) return false;
   for (size_t i = 0; i < 2; ++i)
     if (!supports_[i].Read(objects[i], stream) || !supports_[i].surface) return false;
@@ -63,20 +62,16 @@ bool VekMProcSlaveOperatorConnect::UnStreamOtherInput(VekOzmStream& stream, cons
   for (int i = 0; i < 2; ++i) stream.ReadLong(value);
 
   VekBlendInput input{GetFactory(), GetConfig(), supports_, tool_.get()};
-  uchar isSearched, flag;
   stream.ReadLong(value);
   input.sign = static_cast<VekIntersectionSign>(value);
-  stream.ReadBoolean(isSearched);
+  const bool isSearched = stream.Read<bool>();
   input.commonEdge = dynamic_cast<const VekEdgeCurve*>(objects[kEdge]);
   if (input.commonEdge) stream.ReadCrvParam(input.onCommonEdge, input.commonEdge);
-  stream.ReadBoolean(flag);
-  input.relaxDomain = flag != 0;
+  input.relaxDomain = stream.Read<bool>();
   stream.ReadLong(value);
-  stream.ReadBoolean(flag);
-  if (flag) inits_.reset(VekMathSetOfPointsND::UnStream(stream));
+  if (stream.Read<bool>()) inits_.reset(VekMathSetOfPointsND::UnStream(stream));
   input.inits = inits_.get();
-  stream.ReadBoolean(flag);
-  input.onlyCommonEdge = flag != 0;
+  input.onlyCommonEdge = stream.Read<bool>();
   const int boundaries = stream.ReadCount();
   if (objects.size() != kFirstBoundary + static_cast<size_t>(boundaries)) return false;
   for (int k = 0; k < boundaries; ++k) {

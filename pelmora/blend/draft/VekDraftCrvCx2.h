@@ -47,7 +47,6 @@ class VekDraftCrvCx2 : public VekDraftCrv {
   static VekDraftCrvCx2* Read(VekOzmStream& stream, short version);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
 
  private:

@@ -15,7 +15,6 @@
 #include "VekScaledInput.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -29,10 +28,6 @@ const VekString* VekDraftCrvCx2::GetOperatorId() {
 }
 
 VekGeoOpTimer* VekDraftCrvCx2::GetTimer() { return VekTimerOf<"VekDraftCrv">(); }
-
-VekExtOzmReplay* VekDraftCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);
-}
 
 void VekDraftCrvCx2::WriteInput(VekOzmStream& stream) {
   VekGeometry* const geometry[] = {draft_.edge, draft_.pcurve, draft_.angleLaw, draft_.secondLaw, draft_.neutral};
@@ -52,8 +47,7 @@ void VekDraftCrvCx2::WriteInput(VekOzmStream& stream) {
 
 VekDraftCrvCx2* VekDraftCrvCx2::Read(VekOzmStream& stream, short version) {
   VekScaledInput input(stream, "", "VekDraftCrv", 5, 4);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   if (!input.geometry) return nullptr;
   VekSimpleDraftSurfaceCreationData draft;
   draft.edge = static_cast<VekEdgeCurve*>(input.all[0]), draft.pcurve = static_cast<VekPCurve*>(input.all[1]);
@@ -66,12 +60,10 @@ VekDraftCrvCx2* VekDraftCrvCx2::Read(VekOzmStream& stream, short version) {
   ScaleManager::ReadDouble(input.scale.get(), stream, 1, draft.height1);
   ScaleManager::ReadDouble(input.scale.get(), stream, 1, draft.height2);
   if (version >= kLawUnit) stream.ReadDouble(draft.lawUnit);  // the law itself was scaled above
-  VekCrvLimits necessary;
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, draft.neutral, draft.limits);
-  ScaleManager::ReadCrvLimits(input.scale.get(), stream, draft.neutral, necessary);
-  int isNecessary = 0;
+  const VekCrvLimits necessary = ScaleManager::ReadCrvLimits(input.scale.get(), stream, draft.neutral);
   stream.ReadLong(draft.orientation);
-  stream.ReadLong(isNecessary);
+  const int isNecessary = stream.Read<int>();
   std::unique_ptr<VekDraftCrvCx2> op(new VekDraftCrvCx2(input.factory, configuration, draft));
   for (int* const option : {&op->onlyDraftable_, &op->cutsAtTurns_, &op->splitsAroundTwists_, &op->twistMode_})
     stream.ReadLong(*option);
@@ -85,8 +77,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDraftCrv(VekOzmStream& strea
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVarDraftCrv(VekOzmStream& stream, short, short version) {
   return VekDraftCrvCx2::Read(stream, version);
 }
-static const VekReplayLoader constant("VekDraftCrv", &VekLoadVekDraftCrv);
-static const VekReplayLoader variable("VekVarDraftCrv", &VekLoadVekVarDraftCrv);
+static const VekReplayLoader constant("VekDraftCrv", &VekLoadVekDraftCrv, kVersion);
+static const VekReplayLoader variable("VekVarDraftCrv", &VekLoadVekVarDraftCrv, kVersion);
 
 // --- Results
 

@@ -85,8 +85,7 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
     inits.Reset();
     if (read) inits.AddSet(*read, 0);
   }
-  uchar flag;
-  stream.ReadBoolean(flag);
+  const bool flag = stream.Read<bool>();
   isCrossingInserted_ = flag != 0;
   for (int k = 0; k < dimension_; ++k) {
     double low, high;

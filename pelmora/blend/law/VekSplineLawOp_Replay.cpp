@@ -9,13 +9,12 @@
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekSplineLaw.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
-#include "VekUnicodeString.h"
 #include "pelmora/blend/VekSplineLawOp.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -32,10 +31,6 @@ const VekString* VekSplineLawOp::GetOperatorId() { return VekIdOf<"VekSplineLawO
 VekGeoOpTimer* VekSplineLawOp::GetTimer() { return VekTimerOf<"VekSplineLawOp">(); }
 
 // Version 2 adds the continuity mode.
-VekExtOzmReplay* VekSplineLawOp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 static void WritePoints(VekOzmStream& stream, const std::vector<Point>& points) {
   const int count = static_cast<int>(points.size());
   stream.WriteLong(count);
@@ -81,8 +76,7 @@ void VekSplineLawOp::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSplineLawOp(VekOzmStream& stream, short, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::vector<Point> points = ReadPoints(stream, nullptr);
   const int count = static_cast<int>(points.size());
   std::vector<int> flags(points.size());
@@ -91,31 +85,24 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSplineLawOp(VekOzmStream& st
       stream.ReadLong(flags.data(), count);
       for (size_t i = 0; i < points.size(); ++i) points[i].*field = flags[i];
     }
-  int isClosed, radiusLawMode, continuityMode = 0;
-  stream.ReadLong(isClosed);
-  stream.ReadLong(radiusLawMode);
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
+  int continuityMode = 0;
+  const int isClosed = stream.Read<int>();
+  const int radiusLawMode = stream.Read<int>();
+  VekScaledInput input(stream, "InputGeometry", "VekSplineLawOp");
   if (version >= kHasContinuityMode) stream.ReadLong(continuityMode);
-  VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (!factory) return nullptr;
-  auto* scale = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekSplineLawOp"));
-  scale = ScaleManager::KeepForReplay(scale, factory);
-  auto* const op = new VekSplineLawOp(factory, configuration, count, isClosed, radiusLawMode);
-  ScaleManager::SetScaleManager(op, scale);
+  if (!input.geometry) return nullptr;
+  auto op = std::make_unique<VekSplineLawOp>(input.factory, configuration, count, isClosed, radiusLawMode);
   op->SetContinuityMode(continuityMode);
   for (int i = 0; i < count; ++i) {
     Point& point = points[static_cast<size_t>(i)];
-    for (double* length : {&point.value, &point.d1, &point.d2})
-      if (scale) scale->ScaleDouble(*length);
+    for (double* length : {&point.value, &point.d1, &point.d2}) *length *= input.GetRatio();
     op->SetPoint(i, point.param, point.value);
     op->SetTangent(i, point.d1, point.isD1Imposed);
     op->SetSecondDerivative(i, point.d2, point.isD2Imposed);
   }
-  return op;
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekSplineLawOp", &VekLoadVekSplineLawOp);
+static const VekReplayLoader loader("VekSplineLawOp", &VekLoadVekSplineLawOp, kNewest);
 
 // --- Results: the points of the law, with the derivatives that it takes there
 

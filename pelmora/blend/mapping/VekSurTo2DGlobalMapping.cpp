@@ -29,9 +29,8 @@ void VekSurTo2DGlobalMapping::Stream(VekOzmStream& stream, const char*) const {
 void VekSurTo2DGlobalMapping::UnStream(VekOzmStream& stream, VekGeoFactory* factory, VekSurTo2DGlobalMapping*& result,
                                        const char*) {
   result = nullptr;
-  short version;
   stream.OpenReadStreamHeader(kVersion, "");
-  stream.ReadShort(version, "iVersion");
+  const short version = stream.Read<short>();
   if (version == kVersion) {
     char *creator = nullptr, *library = nullptr;
     stream.ReadString(creator, "CreatorName");

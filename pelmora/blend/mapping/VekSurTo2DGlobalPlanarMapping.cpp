@@ -29,10 +29,9 @@ void VekSurTo2DGlobalPlanarMapping::Write(VekOzmStream& stream) const {
 
 void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream& stream, VekGeoFactory* factory,
                                         VekSurTo2DGlobalMapping*& result) {
-  short version;
   result = nullptr;
   stream.OpenReadStreamHeader(1, "");
-  stream.ReadShort(version, "iVersion");
+  const short version = stream.Read<short>();
   if (version == kAxisAlone || version == kWithConfiguration) {
     VekMathPoint origin;
     VekMathVector directions[3];

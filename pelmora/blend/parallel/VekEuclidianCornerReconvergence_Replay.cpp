@@ -13,17 +13,12 @@
 #include "pelmora/blend/VekEuclidianCornerReconvergence.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using Op = VekEuclidianCornerReconvergence;
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* Op::GetOperatorId() { return VekIdOf<"VekEuclidianCornerReconvergence">(); }
-
-VekExtOzmReplay* Op::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void Op::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -37,8 +32,7 @@ void Op::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEuclidianCornerReconvergence(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
@@ -51,7 +45,6 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEuclidianCornerReconvergence
   double radii[2];
   stream.ReadDouble(radii, 2);
   VekCrvParam onCurves[2];
-  VekSurParam place;
   if (!curves[0] || !curves[1] || !surface) {
     delete scale;
     return nullptr;
@@ -60,13 +53,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEuclidianCornerReconvergence
     if (scale) scale->ScaleDouble(radii[i]);
     ScaleManager::ReadCrvParam(scale, stream, curves[i], onCurves[i]);
   }
-  ScaleManager::ReadSurParam(scale, stream, surface, place);
+  VekSurParam place = ScaleManager::ReadSurParam(scale, stream, surface);
   Op* const op = new Op(factory, configuration, surface, curves[0], curves[1], radii[0], radii[1], surfaceLimits,
                         limits[0], limits[1], place, onCurves[0], onCurves[1]);
   ScaleManager::SetScaleManager(op, scale);
   return op;
 }
-static const VekReplayLoader loader("VekEuclidianCornerReconvergence", &VekLoadVekEuclidianCornerReconvergence);
+static const VekReplayLoader loader("VekEuclidianCornerReconvergence", &VekLoadVekEuclidianCornerReconvergence, 1);
 
 void Op::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(GetNbOfSolutions());
@@ -77,8 +70,7 @@ void Op::WriteOutput(VekOzmStream& stream) {
 
 std::optional<Op::Places> Op::Read(VekOzmStream& stream) const {
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
-  int count;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   if (count == 0) return std::nullopt;
   Places recorded;
   ScaleManager::ReadSurParam(scale, stream, surface_, recorded.place);

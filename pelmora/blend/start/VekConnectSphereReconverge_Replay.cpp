@@ -16,7 +16,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -30,10 +29,6 @@ using Op = VekConnectSphereReconverge;
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* Op::GetOperatorId() { return VekIdOf<"VekConnectSphereReconverge">(); }
-
-VekExtOzmReplay* Op::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 void Op::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -60,8 +55,7 @@ void Op::WriteInput(VekOzmStream& stream) {
 static VekConnectTool* ReadTool(VekOzmStream& stream, short version) {
   VekExtOzmReplay* const context = stream.GetReplayContext();
   if (version < kHasTools) {
-    double radius;
-    stream.ReadDouble(radius);
+    const double radius = stream.Read<double>();
     auto* const tool = new VekConstantFilletTool(nullptr, radius);
     if (context) context->AddToolsToDelete(tool);
     return tool;
@@ -74,12 +68,9 @@ static VekConnectTool* ReadTool(VekOzmStream& stream, short version) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSphereReconverge(VekOzmStream& stream, short,
                                                                             short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  int unused;
-  uchar isExhaustive, isExtending;
-  stream.ReadLong(unused);
-  stream.ReadBoolean(isExhaustive);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  stream.Read<int>();  // unused
+  const bool isExhaustive = stream.Read<bool>();
   VekConnectTool* tools[2];
   for (VekConnectTool*& tool : tools) {
     VekConnectToolSetCreationConfig(configuration);
@@ -99,7 +90,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSphereReconverge(VekO
   int sides[4];
   stream.ReadLong(sides, 4);
   for (int i = 0; i < 3; ++i) ScaleManager::ReadSurParam(scale, stream, surfaces[i], starts[i]);
-  stream.ReadBoolean(isExtending);
+  const bool isExtending = stream.Read<bool>();
   short mustStay[3];
   stream.ReadShort(mustStay, 3);
 
@@ -122,7 +113,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSphereReconverge(VekO
   if (isExtending) op->SetExtrapolationMode(mustStay);
   return op;
 }
-static const VekReplayLoader loader("VekConnectSphereReconverge", &VekLoadVekConnectSphereReconverge);
+static const VekReplayLoader loader("VekConnectSphereReconverge", &VekLoadVekConnectSphereReconverge, kNewest);
 
 void Op::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(status_);
@@ -130,14 +121,13 @@ void Op::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar Op::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
-  int status;
-  stream.ReadLong(status);
+  const int status = stream.Read<int>();
   if (status != status_) return 0;
   if (status == kNone) return 1;
   bool agrees = true;
   for (int i = 0; i < 3; ++i) {
-    VekSurParam recorded;
-    ScaleManager::ReadSurParam(ScaleManager::GetScaleManager(this), stream, supports_[i].surface, recorded);
+    const VekSurParam recorded =
+        ScaleManager::ReadSurParam(ScaleManager::GetScaleManager(this), stream, supports_[i].surface);
     agrees = agrees && recorded.DistanceTo(results_[i]) <= tolerance_.Epsg();
   }
   return agrees;
@@ -191,8 +181,7 @@ void Op::DumpOutput(VekOzmOutput& out) {
 }
 
 void Op::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int status;
-  stream.ReadLong(status);
+  const int status = stream.Read<int>();
   VekSurParam recorded[3];
   for (int i = 0; i < 3 && status != kNone; ++i)
     ScaleManager::ReadSurParam(ScaleManager::GetScaleManager(this), stream, supports_[i].surface, recorded[i]);

@@ -17,7 +17,6 @@
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -31,10 +30,6 @@ using Start = VekConnectStartInPlaneBase;
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* Start::GetOperatorId() { return VekIdOf<"VekConnectStartInPlane">(); }
-
-VekExtOzmReplay* Start::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 void Start::WriteInput(VekOzmStream& stream) {
   if (!tool_) return VekOzmnull();
@@ -64,8 +59,7 @@ void Start::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmStream& stream, short, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekConnectToolSetCreationConfig(configuration);
   VekExtOzmReplay* const recorded = VekExtOzmReplay::VekLoadOzmReplay(stream);
   VekConnectToolSetCreationConfig(nullptr);
@@ -89,8 +83,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmSt
     }
     supports.push_back(support);
   }
-  VekMathPoint place;
-  ScaleManager::ReadPoint(scale, stream, place);
+  const VekMathPoint place = ScaleManager::ReadPoint(scale, stream);
   auto* const start = new Start(factory, configuration, std::move(supports), place, tool);
   ScaleManager::SetScaleManager(start, scale);
   uchar hasSpineLimits = 0;
@@ -101,7 +94,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmSt
   start->SetSpineLimits(VekCrvLimits(ends[0], ends[1], nullptr));
   return start;
 }
-static const VekReplayLoader loaders[] = {{"VekConnectStartInPlane", &VekLoadVekConnectStartInPlane},
+static const VekReplayLoader loaders[] = {{"VekConnectStartInPlane", &VekLoadVekConnectStartInPlane, kNewest},
                                           {"VekConnectStartInPlane3D", &VekLoadVekConnectStartInPlane},
                                           {"VekVariableConnectStartInPlane", &VekLoadVekConnectStartInPlane},
                                           {"VekVariableConnectStartInPlane3D", &VekLoadVekConnectStartInPlane},

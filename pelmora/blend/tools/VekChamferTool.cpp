@@ -28,10 +28,6 @@ int VekChamferTool::GetCutterDimension(CutterType type) const {
 
 const VekString* VekChamferTool::GetOperatorId() { return VekIdOf<"VekChamferTool">(); }
 
-VekExtOzmReplay* VekChamferTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekChamferTool::WriteInput(VekOzmStream& stream) {
   WriteScaleInfo(stream);
   stream.WriteDouble(first_);
@@ -44,8 +40,7 @@ void VekChamferTool::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChamferTool(VekOzmStream& stream, short, short version) {
   VekToolNumbers record(stream, version >= kHasScale);
   double first = record.ReadNumber(), second = record.ReadNumber();
-  int type;
-  stream.ReadLong(type);
+  const int type = stream.Read<int>();
   if (const VekGeoQBRScaleManager* const manager = record.GetManager()) switch (type) {
       case VekChamferD1D2ToolType:
       case VekChamferApproxD1D2ToolType:
@@ -71,4 +66,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChamferTool(VekOzmStream& st
   if (isApproximated) tool->SetApproxChamferMode();
   return tool;
 }
-static const VekReplayLoader loader("VekChamferTool", &VekLoadVekChamferTool);
+static const VekReplayLoader loader("VekChamferTool", &VekLoadVekChamferTool, kNewest);

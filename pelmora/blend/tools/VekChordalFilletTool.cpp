@@ -17,10 +17,6 @@ VEK_CLASS_RECORD(VekChordalFilletTool, VekConnectTool)
 
 const VekString* VekChordalFilletTool::GetOperatorId() { return VekIdOf<"VekChordalFilletTool">(); }
 
-VekExtOzmReplay* VekChordalFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekChordalFilletTool::WriteInput(VekOzmStream& stream) {
   WriteScaleInfo(stream);
   stream.WriteDouble(chord_);
@@ -31,4 +27,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChordalFilletTool(VekOzmStre
   const double chord = record.ReadLength();
   return record.Finish(new VekChordalFilletTool(chord));
 }
-static const VekReplayLoader loader("VekChordalFilletTool", &VekLoadVekChordalFilletTool);
+static const VekReplayLoader loader("VekChordalFilletTool", &VekLoadVekChordalFilletTool, kNewest);

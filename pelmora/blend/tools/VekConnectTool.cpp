@@ -46,6 +46,7 @@ int VekConnectTool::GetSectionType() const {
 // --- Record
 
 VekExtOzmReplay* VekConnectTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  if (VekExtOzmReplay* const replay = VekOzmOperator::IsRecordable(levelOfRuntime, versionOfStream)) return replay;
   VekExtOzmReplay* const replay = VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
   levelOfRuntime = versionOfStream = -1;
   return replay;

@@ -21,10 +21,6 @@ int VekConstantFilletTool::GetCutterDimension(CutterType type) const {
 
 const VekString* VekConstantFilletTool::GetOperatorId() { return VekIdOf<"VekConstantFilletTool">(); }
 
-VekExtOzmReplay* VekConstantFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekConstantFilletTool::WriteInput(VekOzmStream& stream) {
   WriteScaleInfo(stream);
   stream.WriteDouble(radius_);
@@ -35,4 +31,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConstantFilletTool(VekOzmStr
   const double radius = record.ReadLength();
   return record.Finish(new VekConstantFilletTool(radius));
 }
-static const VekReplayLoader loader("VekConstantFilletTool", &VekLoadVekConstantFilletTool);
+static const VekReplayLoader loader("VekConstantFilletTool", &VekLoadVekConstantFilletTool, kNewest);

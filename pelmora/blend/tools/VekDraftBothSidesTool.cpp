@@ -60,10 +60,6 @@ int VekDraftBothSidesTool::GetCutterDimension(CutterType type) const { return ty
 
 const VekString* VekDraftBothSidesTool::GetOperatorId() { return VekIdOf<"VekDraftBothSidesTool">(); }
 
-VekExtOzmReplay* VekDraftBothSidesTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 // Records number the types from 1 on, in an order of their own.
 static short GetTypeCode(VekDraftBothSidesTool::VekMixingFunctionType type) {
   return type == VekDraftBothSidesTool::Ideal ? 3 : type == VekDraftBothSidesTool::MasterSlave1 ? 1 : 2;
@@ -93,10 +89,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDraftBothSidesTool(VekOzmStr
     if (record.GetManager()) record.GetManager()->ScaleVector(direction);
   }
   const double alpha = record.ReadNumber(), beta = record.ReadNumber();
-  short code;
-  stream.ReadShort(code);
+  const short code = stream.Read<short>();
   const double smooth = record.ReadLength();
   return record.Finish(
       new VekDraftBothSidesTool(nullptr, directions[0], directions[1], alpha, beta, GetTypeOfCode(code), smooth));
 }
-static const VekReplayLoader loader("VekDraftBothSidesTool", &VekLoadVekDraftBothSidesTool);
+static const VekReplayLoader loader("VekDraftBothSidesTool", &VekLoadVekDraftBothSidesTool, kNewest);

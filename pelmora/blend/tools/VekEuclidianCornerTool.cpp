@@ -17,10 +17,6 @@ VekEuclidianCornerTool::VekEuclidianCornerTool(VekSoftwareConfiguration* configu
 
 const VekString* VekEuclidianCornerTool::GetOperatorId() { return VekIdOf<"VekEuclidianCornerTool">(); }
 
-VekExtOzmReplay* VekEuclidianCornerTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekEuclidianCornerTool::WriteInput(VekOzmStream& stream) {
   WriteScaleInfo(stream);
   stream.WriteDouble(radius_);
@@ -30,8 +26,7 @@ void VekEuclidianCornerTool::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEuclidianCornerTool(VekOzmStream& stream, short, short version) {
   VekToolNumbers record(stream, version >= kHasScale);
   const double radius = record.ReadLength();
-  int side;
-  stream.ReadLong(side);
+  const int side = stream.Read<int>();
   return record.Finish(new VekEuclidianCornerTool(nullptr, side, radius));
 }
-static const VekReplayLoader loader("VekEuclidianCornerTool", &VekLoadVekEuclidianCornerTool);
+static const VekReplayLoader loader("VekEuclidianCornerTool", &VekLoadVekEuclidianCornerTool, kNewest);

@@ -15,10 +15,6 @@ VekFilletR1R2Tool::VekFilletR1R2Tool(VekSoftwareConfiguration* configuration, do
 
 const VekString* VekFilletR1R2Tool::GetOperatorId() { return VekIdOf<"VekFilletR1R2Tool">(); }
 
-VekExtOzmReplay* VekFilletR1R2Tool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekFilletR1R2Tool::WriteInput(VekOzmStream& stream) {
   WriteScaleInfo(stream);
   stream.WriteDouble(radius1_);
@@ -30,4 +26,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFilletR1R2Tool(VekOzmStream&
   const double radius1 = record.ReadLength(), radius2 = record.ReadLength();
   return record.Finish(new VekFilletR1R2Tool(nullptr, radius1, radius2));
 }
-static const VekReplayLoader loader("VekFilletR1R2Tool", &VekLoadVekFilletR1R2Tool);
+static const VekReplayLoader loader("VekFilletR1R2Tool", &VekLoadVekFilletR1R2Tool, kNewest);

@@ -13,10 +13,6 @@ int VekHoldCurveCircleFilletTool::GetCutterDimension(CutterType type) const {
 
 const VekString* VekHoldCurveCircleFilletTool::GetOperatorId() { return VekIdOf<"VekHoldCurveCircleFilletTool">(); }
 
-VekExtOzmReplay* VekHoldCurveCircleFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekHoldCurveCircleFilletTool::WriteInput(VekOzmStream& stream) {
   VekGeometry* const spine = circleSpine_;
   stream.WriteGeometryZ9(&spine, 1);
@@ -27,4 +23,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHoldCurveCircleFilletTool(Ve
   if (!record.IsComplete()) return nullptr;
   return record.Finish(new VekHoldCurveCircleFilletTool(nullptr, record.GetCurve(0)));
 }
-static const VekReplayLoader loader("VekHoldCurveCircleFilletTool", &VekLoadVekHoldCurveCircleFilletTool);
+static const VekReplayLoader loader("VekHoldCurveCircleFilletTool", &VekLoadVekHoldCurveCircleFilletTool, 1);

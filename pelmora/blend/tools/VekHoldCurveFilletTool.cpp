@@ -10,11 +10,7 @@ VEK_CLASS_RECORD(VekHoldCurveFilletTool, VekConnectTool)
 
 const VekString* VekHoldCurveFilletTool::GetOperatorId() { return VekIdOf<"VekHoldCurveFilletTool">(); }
 
-VekExtOzmReplay* VekHoldCurveFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHoldCurveFilletTool(VekOzmStream& stream, short, short) {
   return VekToolNumbers(stream, false).Finish(new VekHoldCurveFilletTool(nullptr));  // it has none
 }
-static const VekReplayLoader loader("VekHoldCurveFilletTool", &VekLoadVekHoldCurveFilletTool);
+static const VekReplayLoader loader("VekHoldCurveFilletTool", &VekLoadVekHoldCurveFilletTool, 1);

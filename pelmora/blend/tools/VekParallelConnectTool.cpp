@@ -165,10 +165,6 @@ void VekParallelConnectTool::GetEndSurface(VekSurface** surface) const {
 
 const VekString* VekParallelConnectTool::GetOperatorId() { return VekIdOf<"VekParallelConnectTool">(); }
 
-VekExtOzmReplay* VekParallelConnectTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
-}
-
 // The two laws, the objects of the host, and the face of the curve with its p-curve there. Null for missing ones.
 constexpr int kKnownObjects = 6;
 
@@ -208,4 +204,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekParallelConnectTool(VekOzmSt
   tool->SetAttributes(attributes);
   return tool;
 }
-static const VekReplayLoader loader("VekParallelConnectTool", &VekLoadVekParallelConnectTool);
+static const VekReplayLoader loader("VekParallelConnectTool", &VekLoadVekParallelConnectTool, 2);

@@ -14,10 +14,6 @@ VekSweepCircleTool::VekSweepCircleTool(double radius) : VekConnectTool(nullptr),
 
 const VekString* VekSweepCircleTool::GetOperatorId() { return VekIdOf<"VekSweepCircleTool">(); }
 
-VekExtOzmReplay* VekSweepCircleTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekSweepCircleTool::WriteInput(VekOzmStream& stream) {
   WriteScaleInfo(stream);
   stream.WriteDouble(radius_);
@@ -28,4 +24,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCircleTool(VekOzmStream
   const double radius = record.ReadLength();
   return record.Finish(new VekSweepCircleTool(radius));
 }
-static const VekReplayLoader loader("VekSweepCircleTool", &VekLoadVekSweepCircleTool);
+static const VekReplayLoader loader("VekSweepCircleTool", &VekLoadVekSweepCircleTool, kNewest);

@@ -11,11 +11,7 @@ int VekSweepSegmentTool::GetCutterDimension(CutterType type) const {
 
 const VekString* VekSweepSegmentTool::GetOperatorId() { return VekIdOf<"VekSweepSegmentTool">(); }
 
-VekExtOzmReplay* VekSweepSegmentTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepSegmentTool(VekOzmStream& stream, short, short) {
   return VekToolNumbers(stream, false).Finish(new VekSweepSegmentTool);
 }
-static const VekReplayLoader loader("VekSweepSegmentTool", &VekLoadVekSweepSegmentTool);
+static const VekReplayLoader loader("VekSweepSegmentTool", &VekLoadVekSweepSegmentTool, 1);

@@ -14,8 +14,7 @@ void VekTritangentFilletTool::WriteInput(VekOzmStream& stream) { stream.WriteBoo
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTritangentFilletTool(VekOzmStream& stream, short, short) {
   VekToolNumbers record(stream, false);
-  uchar hasDoubleCircle;
-  stream.ReadBoolean(hasDoubleCircle);
+  const bool hasDoubleCircle = stream.Read<bool>();
   auto* const tool = new VekTritangentFilletTool(nullptr);
   if (hasDoubleCircle) tool->SetDoubleCircleProfile();
   return record.Finish(tool);

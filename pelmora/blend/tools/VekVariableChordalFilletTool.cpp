@@ -34,10 +34,6 @@ bool VekVariableChordalFilletTool::IsToolConstantOnDomain(double& t0, double& t1
 
 const VekString* VekVariableChordalFilletTool::GetOperatorId() { return VekIdOf<"VekVariableChordalFilletTool">(); }
 
-VekExtOzmReplay* VekVariableChordalFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekVariableChordalFilletTool::WriteInput(VekOzmStream& stream) {
   VekGeometry* const objects[3] = {GetChord(), GetMapping(), spine_};
   stream.WriteGeometryZ9(objects, 3);
@@ -50,4 +46,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVariableChordalFilletTool(Ve
       nullptr, record.GetCurve(2), record.GetLaw<VekLaw>(0, 1, 1, "VekVariableChordalFilletTool::Radius"),
       record.GetLaw<VekLaw>(1, 1, 1, "VekVariableChordalFilletTool::Mapping")));
 }
-static const VekReplayLoader loader("VekVariableChordalFilletTool", &VekLoadVekVariableChordalFilletTool);
+static const VekReplayLoader loader("VekVariableChordalFilletTool", &VekLoadVekVariableChordalFilletTool, 1);

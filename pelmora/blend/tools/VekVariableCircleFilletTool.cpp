@@ -21,10 +21,6 @@ const VekMathFunctionX* VekVariableCircleFilletTool::GetRadiusFunction() const {
 
 const VekString* VekVariableCircleFilletTool::GetOperatorId() { return VekIdOf<"VekVariableCircleFilletTool">(); }
 
-VekExtOzmReplay* VekVariableCircleFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekVariableCircleFilletTool::WriteInput(VekOzmStream& stream) {
   VekGeometry* const objects[4] = {GetRadius(), GetMapping(), circleSpine_, radiusSpine_};
   stream.WriteGeometryZ9(objects, 4);
@@ -38,4 +34,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVariableCircleFilletTool(Vek
                                       record.GetLaw<VekLaw>(0, 1, 1, "VekVariableCircleFilletTool::Radius"),
                                       record.GetLaw<VekLaw>(1, 1, 1, "VekVariableCircleFilletTool::Mapping")));
 }
-static const VekReplayLoader loader("VekVariableCircleFilletTool", &VekLoadVekVariableCircleFilletTool);
+static const VekReplayLoader loader("VekVariableCircleFilletTool", &VekLoadVekVariableCircleFilletTool, 1);

@@ -30,10 +30,6 @@ const VekMathFunctionX* VekVariableFilletD1D2Tool::GetDistanceFunction2() const 
 
 const VekString* VekVariableFilletD1D2Tool::GetOperatorId() { return VekIdOf<"VekVariableFilletD1D2Tool">(); }
 
-VekExtOzmReplay* VekVariableFilletD1D2Tool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekVariableFilletD1D2Tool::WriteInput(VekOzmStream& stream) {
   VekGeometry* const objects[5] = {distances_[0], distances_[1], mappings_[0], mappings_[1], spine_};
   stream.WriteGeometryZ9(objects, 5);
@@ -49,4 +45,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVariableFilletD1D2Tool(VekOz
   return record.Finish(
       new VekVariableFilletD1D2Tool(nullptr, record.GetCurve(4), laws[0], laws[1], laws[2], laws[3], nullptr));
 }
-static const VekReplayLoader loader("VekVariableFilletD1D2Tool", &VekLoadVekVariableFilletD1D2Tool);
+static const VekReplayLoader loader("VekVariableFilletD1D2Tool", &VekLoadVekVariableFilletD1D2Tool, 1);

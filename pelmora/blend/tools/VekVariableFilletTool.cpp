@@ -176,10 +176,6 @@ void VekVariableFilletTool::UpdateSamplingForQualityCheck(const VekRawColldouble
 
 const VekString* VekVariableFilletTool::GetOperatorId() { return VekIdOf<"VekVariableFilletTool">(); }
 
-VekExtOzmReplay* VekVariableFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekVariableFilletTool::WriteInput(VekOzmStream& stream) {
   VekGeometry* const objects[3] = {GetRadius(), GetMapping(), spine_};
   stream.WriteGeometryZ9(objects, 3);
@@ -197,4 +193,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVariableFilletTool(VekOzmStr
   tool->SetContinuityMode(isG1 == 1 ? VekVariableFilletTool::G1 : VekVariableFilletTool::Plain);
   return tool;
 }
-static const VekReplayLoader loader("VekVariableFilletTool", &VekLoadVekVariableFilletTool);
+static const VekReplayLoader loader("VekVariableFilletTool", &VekLoadVekVariableFilletTool, kNewest);

@@ -20,10 +20,6 @@ const VekMathFunctionX* VekVariableSweepCircleTool::GetRadiusFunction() const { 
 
 const VekString* VekVariableSweepCircleTool::GetOperatorId() { return VekIdOf<"VekVariableSweepCircleTool">(); }
 
-VekExtOzmReplay* VekVariableSweepCircleTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekVariableSweepCircleTool::WriteInput(VekOzmStream& stream) {
   VekGeometry* const objects[3] = {GetRadius(), GetMapping(), radiusSpine_};
   stream.WriteGeometryZ9(objects, 3);
@@ -36,4 +32,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVariableSweepCircleTool(VekO
       nullptr, record.GetCurve(2), record.GetLaw<VekLaw>(0, 1, 1, "VekVariableSweepCircleTool::Radius"),
       record.GetLaw<VekLaw>(1, 1, 1, "VekVariableSweepCircleTool::Mapping")));
 }
-static const VekReplayLoader loader("VekVariableSweepCircleTool", &VekLoadVekVariableSweepCircleTool);
+static const VekReplayLoader loader("VekVariableSweepCircleTool", &VekLoadVekVariableSweepCircleTool, 1);

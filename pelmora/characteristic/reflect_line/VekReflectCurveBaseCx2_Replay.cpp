@@ -15,6 +15,7 @@
 #include "VekReadAs.h"
 #include "VekReflectLine.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -23,7 +24,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -37,10 +37,6 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekReflectCurveBaseCx2::GetOperatorId() { return VekIdOf<"VekReflectCurveBase">(); }
 VekGeoOpTimer* VekReflectCurveBaseCx2::GetTimer() { return VekTimerOf<"VekReflectCurveBase">(); }
-
-VekExtOzmReplay* VekReflectCurveBaseCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 void VekReflectCurveBaseCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -57,23 +53,15 @@ void VekReflectCurveBaseCx2::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurveBase(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   if (version >= kHasConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  short record = 0, isSeen = 0;
-  stream.ReadShort(record);
+  short isSeen = 0;
+  const short record = stream.Read<short>();
   if (version >= kHasEye) stream.ReadShort(isSeen);
-  VekGeometry* geometry[2] = {nullptr, nullptr};
-  stream.ReadGeometryZ9(geometry, isSeen ? 2 : 1, "InputGeometry");
-  VekGeoFactory* factory = geometry[0] ? geometry[0]->GetFactory() : nullptr;
-  if (VekReportIf(!factory || !geometry[0]->IsATypeOf(VekSurface::kType) ||
-                  (isSeen && !(geometry[1] && geometry[1]->IsATypeOf(VekPoint::kType)))))
+  VekScaledInput input(stream, "InputGeometry", "VekReflectCurveBase", isSeen ? 2 : 1);
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType) ||
+                  (isSeen && !input.all[1]->IsATypeOf(VekPoint::kType))))
     return nullptr;
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, "VekReflectCurveBase");
-  manager = ScaleManager::KeepForReplay(manager, factory);
-  for (VekGeometry*& input : geometry)
-    if (input) input = ScaleManager::GetScaledObject(manager, input);
-  const auto* const surface = VekReadAs<VekSurface>(geometry[0]);
-  VekSurLimits limits;
-  ScaleManager::ReadSurLimits(manager, stream, surface, limits);
+  const auto* const surface = VekReadAs<VekSurface>(input.geometry);
+  VekSurLimits limits = ScaleManager::ReadSurLimits(input.scale.get(), stream, surface);
   double angle, direction[3] = {1, 0, 0};
   if (version < kHasEye) stream.ReadDouble(angle);  // a length that nothing uses any more
   stream.ReadDouble(angle);
@@ -83,18 +71,18 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurveBase(VekOzmStrea
 
   VekMathVector light(direction[0], direction[1], direction[2]);
   if (!(light.SquareNorm() > 0)) light = VekMathVector(1, 0, 0);
-  std::unique_ptr<VekReflectCurve> op(
-      isSeen ? VekCreateReflectCurve(factory, configuration, surface, VekReadAs<VekPoint>(geometry[1]), angle,
-                                     VekSkillUnrun)
-             : VekCreateReflectCurve(factory, configuration, surface, VekMathDirection(light), angle, VekSkillUnrun));
-  ScaleManager::SetScaleManager(op.get(), manager);
+  std::unique_ptr<VekReflectCurve> op(isSeen ? VekCreateReflectCurve(input.factory, configuration, surface,
+                                                                     VekReadAs<VekPoint>(input.all[1]), angle,
+                                                                     VekSkillUnrun)
+                                             : VekCreateReflectCurve(input.factory, configuration, surface,
+                                                                     VekMathDirection(light), angle, VekSkillUnrun));
   op->SetLimits(&limits);
   if (options[0]) op->EnableBorderSolutionFilter();
   if (options[1]) static_cast<VekReflectCurveBaseCx2&>(*op).EnableSurfaceSolutions();
   op->SetExtractIsoCurves(options[2]);
-  return op.release();
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekReflectCurveBase", &VekLoadVekReflectCurveBase);
+static const VekReplayLoader loader("VekReflectCurveBase", &VekLoadVekReflectCurveBase, kNewest);
 
 namespace {
 

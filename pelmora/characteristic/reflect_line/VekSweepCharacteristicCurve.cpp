@@ -11,9 +11,9 @@
 #include "VekReflectLine.h"
 #include "VekReflectPlane.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
-#include "VekUnicodeString.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -88,18 +88,12 @@ void VekSweepCharacteristicCurve::DumpOutput(VekOzmStream& stream, VekOzmOutput&
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCharacteristicCurve(VekOzmStream& stream, short,
                                                                              short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
-  VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (VekReportIf(!factory || !geometry->IsATypeOf(VekSurface::kType))) return nullptr;
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, "VekSweepCharacteristicCurve");
-  manager = ScaleManager::KeepForReplay(manager, factory);
-  const auto* const surface = VekReadAs<VekSurface>(ScaleManager::GetScaledObject(manager, geometry));
-  VekSurLimits limits;
-  ScaleManager::ReadSurLimits(manager, stream, surface, limits);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  VekScaledInput input(stream, "InputGeometry", "VekSweepCharacteristicCurve");
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
+  ScaleManager* const manager = input.scale.get();
+  const auto* const surface = VekReadAs<VekSurface>(input.geometry);
+  VekSurLimits limits = ScaleManager::ReadSurLimits(manager, stream, surface);
   VekMathVector velocities[2];
   for (int i = 0; i < 2; ++i)  // a length, then an angle
     for (int c = 0; c < 3; ++c) ScaleManager::ReadDouble(manager, stream, 1 - i, velocities[i][c]);
@@ -109,11 +103,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCharacteristicCurve(Vek
     for (double& coordinate : place) ScaleManager::ReadDouble(manager, stream, 1, coordinate);
     starts.AddPoint(place);
   }
-  VekReflectCurve* const op = VekCreateSweepCharacteristicCurve(factory, configuration, surface, velocities[0],
-                                                                velocities[1], starts, VekSkillUnrun);
-  ScaleManager::SetScaleManager(op, manager);
+  std::unique_ptr<VekReflectCurve> op(VekCreateSweepCharacteristicCurve(
+      input.factory, configuration, surface, velocities[0], velocities[1], starts, VekSkillUnrun));
   op->SetLimits(&limits);
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekSweepCharacteristicCurve", &VekLoadVekSweepCharacteristicCurve);
 

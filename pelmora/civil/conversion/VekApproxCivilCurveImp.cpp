@@ -74,9 +74,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxCivilCurveImp(VekOzmSt
   const VekTolerance& tolerance = record.factory->GetToleranceObject();
   std::unique_ptr<VekCivilCurveEvaluatorImp> element(
       VekCivilCurveEvaluatorImp::UnStream(stream, record.configuration, tolerance, record.scale.get(), version));
-  double start = 0, end = 0;
-  VekGeoQBRScaleManager::ReadDouble(record.scale.get(), stream, 1, start);
-  VekGeoQBRScaleManager::ReadDouble(record.scale.get(), stream, 1, end);
+  double start = VekGeoQBRScaleManager::ReadDouble(record.scale.get(), stream, 1);
+  double end = VekGeoQBRScaleManager::ReadDouble(record.scale.get(), stream, 1);
   if (VekSwitchInteger("Ozm_CivilCurve_UseCurDomain") == 1 && element && element->GetEvaluatorImp())
     element->GetEvaluatorImp()->GetCurDomain(start, end);
   const VekCivilCurveEvaluatorImp* const borrowed = element.get();

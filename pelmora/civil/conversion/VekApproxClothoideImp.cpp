@@ -172,11 +172,9 @@ void VekApproxClothoideImp::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekApproxClothoideImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int status = 0;
-  double a2 = 0;
-  stream.ReadLong(status);
+  const int status = stream.Read<int>();
   if (!TellStatus(out, status)) return;
-  VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 2, a2);
+  const double a2 = VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 2);
   out << " A2: " << a2 << "\n";
 }
 

@@ -42,8 +42,7 @@ class VekCivilCurveMaker : public Interface {
     if (result_) out << "Approx curve: " << VekGeoOpDebug::StringForID(result_) << "\n";
   }
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
-    int status = 0;
-    stream.ReadLong(status);
+    const int status = stream.Read<int>();
     out << VekGeoOpDebug::StringFromCivilCurveStatus(status) << "\n";
   }
   void WriteOutput(VekOzmStream& stream) override {
@@ -66,16 +65,14 @@ class VekCivilCurveMaker : public Interface {
     pack.Stream(stream);
   }
   bool ValidateStatus(VekOzmStream& stream, VekOzmOutput& out) const {
-    int status = 0;
-    stream.ReadLong(status);
+    const int status = stream.Read<int>();
     if (status == status_) return true;
     out << " The RunStatus is different \nPrevious: " << VekGeoOpDebug::StringFromCivilCurveStatus(status)
         << ", Now: " << VekGeoOpDebug::StringFromCivilCurveStatus(status_) << "\n";
     return false;
   }
   bool ValidateResult(VekOzmStream& stream, VekOzmOutput& out) const {
-    uchar hasCurve = 0;
-    stream.ReadBoolean(hasCurve);
+    const bool hasCurve = stream.Read<bool>();
     if (!hasCurve && !result_) return true;
     bool isSame = hasCurve && result_;
     if (isSame) {

@@ -189,8 +189,7 @@ void VekCivilCurveRecognizerImpl::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCivilCurveRecognizerImpl(VekOzmStream& stream, short,
                                                                              short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekPCurve* const curve = pack.GetNumberOfCurves() == 1 ? dynamic_cast<VekPCurve*>(pack.GetCurve()) : nullptr;
@@ -214,8 +213,8 @@ void VekCivilCurveRecognizerImpl::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekCivilCurveRecognizerImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  int status = 0, type = VekCivilCurve_Unknown;
-  stream.ReadLong(status);
+  int type = VekCivilCurve_Unknown;
+  const int status = stream.Read<int>();
   if (status == Def::OK) stream.ReadLong(type);
   if (status != status_ || type != type_) {
     out << (status != status_ ? "Different run status\n" : "Different civil curve type\n");
@@ -244,10 +243,9 @@ void VekCivilCurveRecognizerImpl::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekCivilCurveRecognizerImpl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int status = 0, type = 0;
-  stream.ReadLong(status);
+  const int status = stream.Read<int>();
   out << "RunStatus: " << status << "\n";
   if (status != Def::OK) return;
-  stream.ReadLong(type);
+  const int type = stream.Read<int>();
   out << "CivilType: " << VekGeoOpDebug::StringFromCivilCurveType(type) << "\n";
 }

@@ -260,8 +260,7 @@ void VekUnfoldCreaseCurveToExtrudeProfileImpl::WriteInput(VekOzmStream& stream) 
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekUnfoldCreaseCurveToExtrudeProfileImpl(VekOzmStream& stream, short,
                                                                                           short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekCrvLimits limits;
@@ -270,11 +269,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekUnfoldCreaseCurveToExtrudePr
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekUnfoldCreaseCurveToExtrudeProfileImpl", "Curve");
   VekGeoFactory* factory = pack.GetFactory();
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
-  VekCrvParam creasePoint;
-  VekGeoQBRScaleManager::ReadCrvParam(scale.get(), stream, crease, creasePoint);
-  double R = 0;
+  const VekCrvParam creasePoint = VekGeoQBRScaleManager::ReadCrvParam(scale.get(), stream, crease);
   VekMathVector extrusion, other;
-  stream.ReadDouble(R);
+  const double R = stream.Read<double>();
   stream.ReadVector(extrusion);
   stream.ReadVector(other);
   auto op = std::make_unique<VekUnfoldCreaseCurveToExtrudeProfileImpl>(
@@ -298,8 +295,7 @@ void VekUnfoldCreaseCurveToExtrudeProfileImpl::WriteOutput(VekOzmStream& stream)
 uchar VekUnfoldCreaseCurveToExtrudeProfileImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   if (!VekCivilCurveMaker::ValidateOutput(stream, out, version)) return 0;
   if (version < kHasInvalidPlace) return 1;
-  uchar isInvalid = 0;
-  stream.ReadBoolean(isInvalid);
+  const bool isInvalid = stream.Read<bool>();
   if ((isInvalid != 0) != isInvalid_) {
     out << "Different evaluation status\n";
     return 0;
@@ -334,11 +330,10 @@ void VekUnfoldCreaseCurveToExtrudeProfileImpl::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekUnfoldCreaseCurveToExtrudeProfileImpl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  int status = 0;
-  uchar hasResult = 0, isInvalid = 0;
-  stream.ReadLong(status);
+  uchar isInvalid = 0;
+  const int status = stream.Read<int>();
   TellStatus(out, status);
-  stream.ReadBoolean(hasResult);
+  const bool hasResult = stream.Read<bool>();
   if (hasResult)
     VekGeometryPack(GetSoftwareConfiguration(), nullptr).UnStream(stream, VekGeometryPack::XScaleReference);
   if (version >= kHasInvalidPlace) stream.ReadBoolean(isInvalid);

@@ -36,9 +36,8 @@ void VekCivilCurveDataImp::Stream(const VekCivilCurveDataImp* data, VekOzmStream
 VekCivilCurveDataImp* VekCivilCurveDataImp::UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
                                                      const VekTolerance& tolerance,
                                                      VekGeoQBRScaleManager* scaleManager) {
-  int version = 0;
   char* text = nullptr;
-  stream.ReadLong(version);
+  const int version = stream.Read<int>();
   stream.ReadString(text);
   const std::unique_ptr<char[]> name(text);
   if (!name) return nullptr;

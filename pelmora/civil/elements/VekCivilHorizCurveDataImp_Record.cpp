@@ -14,14 +14,12 @@
 #include "pelmora/framework/VekSwitchInteger.h"
 
 double VekCivilHorizCurveDataImp::Record::ReadLength() const {
-  double value = 0;
-  VekGeoQBRScaleManager::ReadDouble(context.scaleManager, stream, 1, value);
+  const double value = VekGeoQBRScaleManager::ReadDouble(context.scaleManager, stream, 1);
   return value;
 }
 
 VekMathPoint2D VekCivilHorizCurveDataImp::Record::ReadPoint() const {
-  VekMathPoint2D point;
-  VekGeoQBRScaleManager::ReadPoint2D(context.scaleManager, stream, point);
+  const VekMathPoint2D point = VekGeoQBRScaleManager::ReadPoint2D(context.scaleManager, stream);
   return point;
 }
 
@@ -32,8 +30,7 @@ VekMathVector2D VekCivilHorizCurveDataImp::Record::ReadVector() const {
 }
 
 int VekCivilHorizCurveDataImp::Record::ReadInteger() const {
-  int value = 0;
-  stream.ReadLong(value);
+  const int value = stream.Read<int>();
   return value;
 }
 
@@ -63,8 +60,7 @@ VekCivilHorizCurveDataImp* VekCivilHorizCurveDataImp::UnStream(VekOzmStream& str
                                                                const Context& context) {
   VekCivilHorizParamSet inputs;
   inputs.UnStream(context.scaleManager, version, stream);
-  int type = VekCivilCurve_Unknown;
-  stream.ReadLong(type);
+  const int type = stream.Read<int>();
   const Record record{stream, context, static_cast<VekCivilCurveType>(GetTypeToRead(type)), inputs, version, name};
   VekCivilHorizParamSet computed;
   double start = 0, end = 0;

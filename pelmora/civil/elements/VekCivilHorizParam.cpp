@@ -74,13 +74,11 @@ VekCivilHorizParam VekCivilHorizParam::UnStream(const VekGeoQBRScaleManager* man
 }
 
 void VekCivilHorizParam::UnStream_ValueData(const VekGeoQBRScaleManager* manager, int, VekOzmStream& stream) {
-  uchar isSet = 0, isInfinite = 0;
-  stream.ReadBoolean(isSet);
+  const bool isSet = stream.Read<bool>();
   if (!isSet) return;
-  stream.ReadBoolean(isInfinite);
+  const bool isInfinite = stream.Read<bool>();
   if (isInfinite) return SetInfinite();
   const double exponent = type_ == VekCivilCurveDef::A2 ? 2 : type_ == VekCivilCurveDef::ANGLE ? 0 : 1;
-  double value = 0;
-  VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, exponent, value);
+  const double value = VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, exponent);
   SetValue(value);
 }

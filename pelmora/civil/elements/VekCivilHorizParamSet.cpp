@@ -46,10 +46,9 @@ void VekCivilHorizParamSet::UnStream(const VekGeoQBRScaleManager* manager, int v
   if (version < VekCivilElementVersion::kHasInfiniteValues) {  // a value and whether it is set
     for (int i = 0; i < kParams; ++i) {
       const double exponent = i == VekCivilCurveDef::A2 ? 2 : i == VekCivilCurveDef::ANGLE ? 0 : 1;
-      double value = 0;
-      uchar isSet = 0;
-      VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, exponent, value);
-      stream.ReadBoolean(isSet);
+      const double value =
+          VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, exponent);
+      const bool isSet = stream.Read<bool>();
       if (isSet) params_[i].SetValue(value);
     }
     return;

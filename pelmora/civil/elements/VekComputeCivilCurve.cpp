@@ -7,7 +7,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
@@ -57,10 +56,6 @@ const VekString* VekComputeCivilCurve::GetOperatorId() {
   return &ids[kind_];
 }
 
-VekExtOzmReplay* VekComputeCivilCurve::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekComputeCivilCurve::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   stream.WriteDouble(tolerance_.Scale());
@@ -68,10 +63,8 @@ void VekComputeCivilCurve::WriteInput(VekOzmStream& stream) {
 }
 
 VekOzmOperator* VekComputeCivilCurve::Load(Kind kind, VekOzmStream& stream) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  double scale = 1;
-  stream.ReadDouble(scale);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  const double scale = stream.Read<double>();
   VekGeoQBRScaleManager* manager = nullptr;
   VekGeoQBRScaleManager::GetScaleManager(scale, "VekComputeCivilCurve", manager);
   std::unique_ptr<VekGeoQBRScaleManager> owned(manager);
@@ -92,7 +85,7 @@ VekOzmOperator* VekComputeCivilCurve::Load(Kind kind, VekOzmStream& stream) {
   extern "C" PELMORA_EXPORT VekOzmOperator* VekLoad##id(VekOzmStream& stream, short, short) { \
     return VekComputeCivilCurve::Load(VekComputeCivilCurve::kind, stream);                    \
   }                                                                                           \
-  static const VekReplayLoader loaderOf##kind(#id, &VekLoad##id);
+  static const VekReplayLoader loaderOf##kind(#id, &VekLoad##id, kNewest);
 VEK_LOADER(VekComputeCivilCurveCircleCircle, CircleCircle)
 VEK_LOADER(VekComputeCivilCurveCircleCircleFL, CircleCircleFixedLength)
 VEK_LOADER(VekComputeCivilCurveCircleParams, CircleParams)

@@ -16,13 +16,11 @@ long VekReadCivilCurveEvaluator(VekOzmStream& stream, VekGeoQBRScaleManager* man
                                 VekSoftwareConfiguration* configuration) {
   element = nullptr;
   const auto readLength = [&] {
-    double value = 0;
-    VekGeoQBRScaleManager::ReadDouble(manager, stream, 1, value);
+    const double value = VekGeoQBRScaleManager::ReadDouble(manager, stream, 1);
     return value;
   };
   const auto readPoint = [&] {
-    VekMathPoint2D point;
-    VekGeoQBRScaleManager::ReadPoint2D(manager, stream, point);
+    const VekMathPoint2D point = VekGeoQBRScaleManager::ReadPoint2D(manager, stream);
     return point;
   };
   const auto readVector = [&] {
@@ -49,8 +47,7 @@ long VekReadCivilCurveEvaluator(VekOzmStream& stream, VekGeoQBRScaleManager* man
         new Vek2DCircleEvaluator(tolerance, configuration, centre, first, second, readLength()),
         new VekCivilCanonicCurveData(configuration, tolerance));
   } else {
-    int type = VekCivilCurve_Unknown;
-    stream.ReadLong(type);
+    const int type = stream.Read<int>();
     if (type == VekCivilCurve_Parabola_2) return S_OK;
     if (type == VekCivilCurve_Catenary) {
       const VekMathPoint2D from = readPoint(), to = readPoint();
@@ -61,8 +58,7 @@ long VekReadCivilCurveEvaluator(VekOzmStream& stream, VekGeoQBRScaleManager* man
       const VekMathPoint2D from = readPoint();
       const VekMathVector2D tangent = readVector(), side = readVector();
       const double length = readLength(), radius = readLength();
-      uchar accurate = 1;
-      stream.ReadBoolean(accurate);
+      const bool accurate = stream.Read<bool>();
       VekCivilCurveEvaluator* made = nullptr;
       status = VekCreateCivilCurveEvaluator(tolerance, configuration, from, tangent, side, length, radius,
                                             static_cast<VekCivilCurveType>(type), made, accurate);

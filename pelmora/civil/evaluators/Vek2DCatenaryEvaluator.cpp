@@ -210,12 +210,10 @@ void Vek2DCatenaryEvaluator::StreamData(VekOzmStream& stream) const {
 }
 
 VekBasis2DCurveEvaluator* Vek2DCatenaryEvaluator::Read(VekOzmStream& stream, int, const Data& data) {
-  VekMathPoint2D start, end;
-  double length = 0, coefficient = 0;
-  VekGeoQBRScaleManager::ReadPoint2D(data.scaleManager, stream, start);
-  VekGeoQBRScaleManager::ReadPoint2D(data.scaleManager, stream, end);
-  VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1, length);
-  VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1, coefficient);
+  const VekMathPoint2D start = VekGeoQBRScaleManager::ReadPoint2D(data.scaleManager, stream);
+  const VekMathPoint2D end = VekGeoQBRScaleManager::ReadPoint2D(data.scaleManager, stream);
+  const double length = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1);
+  const double coefficient = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1);
   if (coefficient == 0) return new Vek2DCatenaryLineEvaluator(data, start, end, length);
   return new Vek2DCatenaryEvaluator(data, start, end, length, coefficient);
 }

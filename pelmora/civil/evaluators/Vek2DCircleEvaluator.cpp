@@ -108,12 +108,10 @@ void Vek2DCircleEvaluator::StreamData(VekOzmStream& stream) const {
 }
 
 VekBasis2DCurveEvaluator* Vek2DCircleEvaluator::Read(VekOzmStream& stream, int, const Data& data) {
-  VekMathPoint2D centre;
   VekMathVector2D first, second;
-  double radius = 0;
-  VekGeoQBRScaleManager::ReadPoint2D(data.scaleManager, stream, centre);
+  const VekMathPoint2D centre = VekGeoQBRScaleManager::ReadPoint2D(data.scaleManager, stream);
   stream.ReadVector2D(first);
   stream.ReadVector2D(second);
-  VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1, radius);
+  const double radius = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1);
   return new Vek2DCircleEvaluator(data, centre, VekMathDirection2D(first), VekMathDirection2D(second), radius);
 }

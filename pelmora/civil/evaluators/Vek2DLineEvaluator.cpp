@@ -78,9 +78,8 @@ void Vek2DLineEvaluator::StreamData(VekOzmStream& stream) const {
 }
 
 VekBasis2DCurveEvaluator* Vek2DLineEvaluator::Read(VekOzmStream& stream, int, const Data& data) {
-  VekMathPoint2D origin;
   VekMathVector2D direction;
-  VekGeoQBRScaleManager::ReadPoint2D(data.scaleManager, stream, origin);
+  const VekMathPoint2D origin = VekGeoQBRScaleManager::ReadPoint2D(data.scaleManager, stream);
   stream.ReadVector2D(direction);
   return new Vek2DLineEvaluator(data, origin, VekMathDirection2D(direction));
 }

@@ -64,7 +64,6 @@ void Vek2DParabolaDegree2Evaluator::StreamData(VekOzmStream& stream) const {
 }
 
 VekBasis2DCurveEvaluator* Vek2DParabolaDegree2Evaluator::Read(VekOzmStream& stream, int, const Data& data) {
-  double coefficient = 0;
-  VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, -1, coefficient);
+  const double coefficient = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, -1);
   return new Vek2DParabolaDegree2Evaluator(data, coefficient);
 }

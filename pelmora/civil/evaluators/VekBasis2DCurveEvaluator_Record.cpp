@@ -60,12 +60,10 @@ VekBasis2DCurveEvaluator* VekBasis2DCurveEvaluator::UnStream(VekOzmStream& strea
                                                              VekGeoQBRScaleManager* scaleManager) {
   Data data{configuration, &tolerance, scaleManager};
   const auto length = [&] {
-    double value = 0;
-    VekGeoQBRScaleManager::ReadDouble(scaleManager, stream, 1, value);
+    const double value = VekGeoQBRScaleManager::ReadDouble(scaleManager, stream, 1);
     return value;
   };
-  int version = 0;
-  stream.ReadLong(version);
+  const int version = stream.Read<int>();
   uchar hasDomain = 1;  // older records always have one
   if (version >= kHasDomainFlag) stream.ReadBoolean(hasDomain);
   if (hasDomain) {

@@ -75,8 +75,7 @@ void VekClothoideEvaluator::DumpData(VekOzmOutput& out) const {
 void VekClothoideEvaluator::StreamData(VekOzmStream& stream) const { stream.WriteDouble(A_); }
 
 VekBasis2DCurveEvaluator* VekClothoideEvaluator::Read(VekOzmStream& stream, int, const Data& data) {
-  double A = 0;
-  VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1, A);
+  const double A = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1);
   return new VekClothoideEvaluator(data, std::fabs(A));
 }
 

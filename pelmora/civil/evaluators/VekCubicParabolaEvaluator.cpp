@@ -38,10 +38,8 @@ void VekCubicParabolaEvaluator::StreamData(VekOzmStream& stream) const {
 }
 
 VekBasis2DCurveEvaluator* VekCubicParabolaEvaluator::Read(VekOzmStream& stream, int, const Data& data) {
-  uchar accurate = 0;
-  double a = 0;
-  stream.ReadBoolean(accurate);
-  VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, -2, a);
+  const bool accurate = stream.Read<bool>();
+  const double a = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, -2);
   return new VekCubicParabolaEvaluator(data, a != 0 ? 1 / a : 0, accurate != 0);
 }
 

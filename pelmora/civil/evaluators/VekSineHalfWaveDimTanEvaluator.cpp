@@ -23,9 +23,8 @@ VekSineHalfWaveDimTanEvaluator::VekSineHalfWaveDimTanEvaluator(const VekToleranc
 }
 
 VekBasis2DCurveEvaluator* VekSineHalfWaveDimTanEvaluator::Read(VekOzmStream& stream, int, const Data& data) {
-  double radius = 0, X = 0;
-  VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1, radius);
-  VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1, X);
+  const double radius = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1);
+  const double X = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, 1);
   return new VekSineHalfWaveDimTanEvaluator(data, radius, X);
 }
 

@@ -178,14 +178,12 @@ void VekThetaSpiralEvaluator::StreamData(VekOzmStream& stream) const {
 
 VekBasis2DCurveEvaluator* VekThetaSpiralEvaluator::Read(VekOzmStream& stream, int version, const Data& data) {
   const auto read = [&](double exponent) {
-    double value = 0;
-    VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, exponent, value);
+    const double value = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, exponent);
     return value;
   };
   enum { kHasBothCurvatures = 2, kHasSense = 5, kLacksFormerSense = 6 };  // versions of the record
-  int type = 0;
   uchar reverse = 0;
-  stream.ReadLong(type);
+  const int type = stream.Read<int>();
   const double length = read(1);
   double start = 0, end;
   if (version < kHasBothCurvatures) {
@@ -194,8 +192,7 @@ VekBasis2DCurveEvaluator* VekThetaSpiralEvaluator::Read(VekOzmStream& stream, in
     start = read(-1);
     end = read(-1);
     if (version < kHasSense) {
-      uchar inOrder = 0;
-      stream.ReadBoolean(inOrder);
+      const bool inOrder = stream.Read<bool>();
       if (!inOrder) std::swap(start, end);
       reverse = end < 0;
       end = std::fabs(end);

@@ -70,27 +70,24 @@ void VekCivilTransitionInfo::Stream(VekOzmStream& stream) const {
 VekCivilTransitionInfo* VekCivilTransitionInfo::UnStream(VekOzmStream& stream, const VekGeoQBRScaleManager* manager,
                                                          int version) {
   const bool hasOwnVersion = version >= kHasOwnVersion;
-  int type = 0, unused;
+  int unused;
   if (hasOwnVersion) stream.ReadLong(version);
-  stream.ReadLong(type);
+  const int type = stream.Read<int>();
   if (!hasOwnVersion) stream.ReadLong(unused);
   std::unique_ptr<VekCivilTransitionData> data;
   if (type == VekCivilTransitionLineCircleLine) {
     const auto read = [&](VekCivilCurveDef::ParamType param) {
       if (version >= kHasParameters) return VekCivilHorizParam::UnStream(manager, version, stream);
-      double value = 0;
-      VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, 1, value);
+      const double value = VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, 1);
       return VekCivilHorizParam(value, param);
     };
     const VekCivilHorizParam l1 = read(VekCivilCurveDef::LENGTH), l2 = read(VekCivilCurveDef::LENGTH),
                              r = read(VekCivilCurveDef::RADIUS);
     data = std::make_unique<VekCivilTransitionDataLineCircleLine>(l1, l2, r);
   } else if (type == VekCivilTransitionLineLine) {
-    int info = 0;
-    double value = 0;
-    stream.ReadLong(info);
+    const int info = stream.Read<int>();
     // All values are lengths, as the rate is, which is one for a percent.
-    VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, 1, value);
+    const double value = VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, 1);
     data = std::make_unique<VekCivilTransitionDataLineLine>(static_cast<VekCivilTransitionInfoType>(info), value);
   }
   return new VekCivilTransitionInfo(static_cast<VekCivilTransitionType>(type), std::move(data));

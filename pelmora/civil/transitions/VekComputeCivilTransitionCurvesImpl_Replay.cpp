@@ -11,6 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -78,17 +79,12 @@ VekOzmOperator* Impl::Load(VekOzmStream& stream, int version) {
   stream.ReadGeometryV5(&carrier, 1);
   if (!carrier) return nullptr;
   VekGeoOpDebug::Hide(carrier);
-  VekGeoFactory* factory = carrier->GetFactory();
-  auto* manager = new VekGeoQBRScaleManager(factory);
-  VekGeoQBRScaleManager::ApplyScaleAndCheck(manager, "VekComputeCivilTransitionCurvesImpl");
-  manager = VekGeoQBRScaleManager::KeepForReplay(manager, factory);
-  std::unique_ptr<VekGeoQBRScaleManager> owned(manager);
+  VekScaledInput input({carrier}, "VekComputeCivilTransitionCurvesImpl");
+  VekGeoQBRScaleManager* const manager = input.scale.get();
 
-  VekSoftwareConfiguration* configuration = nullptr;
-  int type = VekCivilCurve_Unknown;
   uchar isReverse = 0;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  stream.ReadLong(type);
+  VekSoftwareConfiguration* configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  const int type = stream.Read<int>();
   std::unique_ptr<VekCivilTransitionInfo> info;
   for (int left = version < kHasOneElement ? stream.ReadCount() : 1; left > 0; --left) {  // the first counts
     std::unique_ptr<VekCivilTransitionInfo> next(VekCivilTransitionInfo::UnStream(stream, manager, version));
@@ -98,18 +94,17 @@ VekOzmOperator* Impl::Load(VekOzmStream& stream, int version) {
   if (version >= kHasSense) stream.ReadBoolean(isReverse);
   Line lines[2];
   if (version < kHasDirectionsOfLines)
-    ReadLines(stream, configuration, factory->GetToleranceObject(), manager, version, lines);
+    ReadLines(stream, configuration, input.factory->GetToleranceObject(), manager, version, lines);
   else
     for (Line& line : lines) {
       VekGeoQBRScaleManager::ReadPoint2D(manager, stream, line.point);
       stream.ReadVector2D(line.direction);
       stream.ReadVector2D(line.side);
     }
-  auto op = std::make_unique<Impl>(factory, configuration, static_cast<VekCivilCurveType>(type), lines[0], lines[1],
-                                   std::move(info));
+  auto op = std::make_unique<Impl>(input.factory, configuration, static_cast<VekCivilCurveType>(type), lines[0],
+                                   lines[1], std::move(info));
   if (isReverse) op->SetReverseMode();
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), owned.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekComputeCivilTransitionCurvesImpl(VekOzmStream& stream, short,
@@ -129,16 +124,14 @@ void Impl::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  int status = 0;
-  stream.ReadLong(status);
+  const int status = stream.Read<int>();
   if (status != status_) {
     out << "RunStatus is different\nSaved: " << Str::StringFromCivilCurveStatus(status)
         << "\nCurrent: " << Str::StringFromCivilCurveStatus(status_) << "\n";
     return 0;
   }
   if (status != VekCivilCurveDef::OK) return 1;
-  uchar isSelfIntersecting = 0;
-  stream.ReadBoolean(isSelfIntersecting);
+  const bool isSelfIntersecting = stream.Read<bool>();
   if ((isSelfIntersecting != 0) != isSelfIntersecting_) {
     out << "Self-intersecting flag is not the same\n   ref: " << Str::StringFromVekBoolean(isSelfIntersecting, 2)
         << "\n   out: " << Str::StringFromVekBoolean(isSelfIntersecting_, 2) << "\n";
@@ -146,8 +139,7 @@ uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version)
   }
   for (const std::vector<Piece>* pieces : {&geometries_, &curves_}) {
     const char* const name = pieces == &curves_ ? "transition curve" : "transition geometry";
-    int count = 0;
-    stream.ReadLong(count);
+    const int count = stream.Read<int>();
     if (count != static_cast<int>(pieces->size())) {
       out << "Different number of " << name << "\nSaved: " << count << "\nCurrent: " << pieces->size() << "\n";
       return 0;
@@ -214,11 +206,9 @@ void Impl::DumpOutput(VekOzmOutput& out) {
 }
 
 void Impl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int status = 0;
-  uchar isSelfIntersecting = 0;
-  stream.ReadLong(status);
+  const int status = stream.Read<int>();
   out << "Reference run completed with status: " << Str::StringFromCivilCurveStatus(status) << "\n";
   if (status != VekCivilCurveDef::OK) return;
-  stream.ReadBoolean(isSelfIntersecting);
+  const bool isSelfIntersecting = stream.Read<bool>();
   out << "  self-intersecting: " << Str::StringFromVekBoolean(isSelfIntersecting, 2) << "\n";
 }

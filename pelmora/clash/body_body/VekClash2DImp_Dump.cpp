@@ -200,13 +200,11 @@ void VekClash2DImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int vers
   VekClash2D::DumpOutput(stream, out, version);
   VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
   const auto read = [&] {
-    double value = 0;
-    VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, value);
+    const double value = VekGeoQBRScaleManager::ReadDouble(scale, stream, 1);
     return value;
   };
   const auto readTag = [&] {
-    int tag = 0;
-    stream.ReadLong(tag);
+    const int tag = stream.Read<int>();
     return tag;
   };
   const int classification = readTag();

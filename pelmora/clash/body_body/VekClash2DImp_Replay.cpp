@@ -92,10 +92,8 @@ void AddNoise(double coefficients[6]) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekClash2D(VekOzmStream& stream, short level, short version) {
   if (version > Version::kNewest) return VekRefuseRecord(level, version);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  double tolerance = 0;
-  stream.ReadDouble(tolerance);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  double tolerance = stream.Read<double>();
   uchar wantsContainment = 0;
   if (version >= Version::kHasContainment) stream.ReadBoolean(wantsContainment);
   Options options;
@@ -123,8 +121,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekClash2D(VekOzmStream& stream
     const int m = stream.ReadCount();
     for (VekRawCollint& side : filter)
       for (int i = 0; i < m; ++i) {
-        int tag = 0;
-        stream.ReadLong(tag);
+        const int tag = stream.Read<int>();
         side.Append(tag);
       }
   }
@@ -203,17 +200,15 @@ bool IsSameParam(double saved, double own, double period, double near) {
 bool CompareBorders(const Region& region, VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale,
                     double near) {
   const int n = static_cast<int>(region.GetBorders().size());
-  int m = 0;
-  stream.ReadLong(m);
+  const int m = stream.Read<int>();
   if (m != n) {
     out << "|- ERROR: Different number of borders: computed = " << n << ", expected = " << m << "\n";
     return false;
   }
   out << "|-    Number of borders = " << n << ". \n";
   for (int i = 0; i < n; ++i) {
-    int tag = 0;
     double low, high;
-    stream.ReadLong(tag);
+    const int tag = stream.Read<int>();
     if (version < Version::kHasPlainParams) {
       const auto hasTag = [&](const Region::BorderPiece& one) { return one.tag == tag; };
       const auto own = std::find_if(region.GetBorders().begin(), region.GetBorders().end(), hasTag);
@@ -241,8 +236,7 @@ bool CompareBorders(const Region& region, VekOzmStream& stream, VekOzmOutput& ou
 bool CompareCrossings(const Region& region, VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale,
                       double near) {
   const int n = region.GetNumberOfCrossings();
-  int m = 0;
-  stream.ReadLong(m);
+  const int m = stream.Read<int>();
   if (m != n) {
     out << "|- ERROR: Different number of crossings: computed = " << n << ", expected = " << m << "\n";
     return false;
@@ -373,8 +367,7 @@ uchar VekClash2DImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
 }
 
 bool VekClash2DImp::ComparePoints(VekOzmStream& stream, VekOzmOutput& out, ScaleManager* scale, double near) const {
-  int points = 0;
-  stream.ReadLong(points);
+  int points = stream.Read<int>();
   if (points != GetNumberOfClashPoints()) {
     out << "|- ERROR: Different number of clash point-regions: computed = " << GetNumberOfClashPoints()
         << ", expected = " << points << "\n";
@@ -411,8 +404,7 @@ bool VekClash2DImp::CompareContainment(VekOzmStream& stream, VekOzmOutput& out) 
   }
   out << "|- Number of containment values = " << count << "\n";
   for (int i = 0; i < count; ++i) {
-    int saved = 0;
-    stream.ReadLong(saved);
+    const int saved = stream.Read<int>();
     if (saved == containment_[static_cast<size_t>(i)]) continue;
     out << "|- ERROR: Different containment values.\n|- First difference - list index: " << i + 1
         << ", saved result: " << saved << ", new result: " << containment_[static_cast<size_t>(i)] << ".\n";

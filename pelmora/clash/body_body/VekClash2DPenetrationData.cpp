@@ -35,8 +35,7 @@ struct Saved {
 
 void VekDumpSavedPenetrationData(VekOzmStream& stream, VekOzmOutput& out, VekGeoQBRScaleManager* scale,
                                  double resolution) {
-  int n = 0;
-  stream.ReadLong(n);
+  const int n = stream.Read<int>();
   if (n <= 0) out << (n < 0 ? "|- No penetration data saved.\n" : "|- No penetration data.\n");
   for (int i = 1; i <= n; ++i) {
     const Saved saved(stream, scale);
@@ -58,8 +57,7 @@ bool VekComparePenetrationData(const VekClash2DPenetrationData& data, VekOzmStre
                                int version, const VekTolerance& tolerance, VekGeoQBRScaleManager* scale) {
   if (version < VekClash2DVersion::kHasDepth) return true;
   const int n = static_cast<int>(data.size());
-  int m = 0;
-  stream.ReadLong(m);
+  const int m = stream.Read<int>();
   if (m == -1 || (version < VekClash2DVersion::kHasPlainParams && m == 0)) {
     out << "|-    No penetration data captured in the replay. Number of computed penetration data = " << n << ".\n";
     return true;

@@ -24,8 +24,7 @@ bool Base::IsATypeOf(const char* name) const { return std::strcmp(name, "VekClas
 void Base::Dump(VekOzmOutput& out) const { out << (isActive_ ? "Option is activated" : "Option is not activated"); }
 void Base::Stream(VekOzmStream& stream) const { stream.WriteBoolean(isActive_); }
 void Base::UnStream(VekOzmStream& stream, VekGeoQBRScaleManager*) {
-  uchar isActive = 0;
-  stream.ReadBoolean(isActive);
+  const bool isActive = stream.Read<bool>();
   isActive_ = isActive != 0;
 }
 

@@ -18,9 +18,9 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
-#include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
 #include "pelmora/comparison/VekConnectCheckerSurUtilities.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -28,7 +28,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -173,10 +172,6 @@ bool Checker::Measure() {
 
 const VekString* Checker::GetOperatorId() { return VekIdOf<"VekConnectCheckerInterfaceOfCurveSurface">(); }
 
-VekExtOzmReplay* Checker::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void Checker::WriteInput(VekOzmStream& stream) {
   const VekGeometry* const inputs[5] = {edge_, start_, end_, at_, surface_};
   VekGeometry* geometry[5];
@@ -193,38 +188,31 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
                                                                                           short version) {
   static constexpr unsigned kKinds[5] = {VekEdgeCurve::kType, VekPointOnEdgeCurve::kType, VekPointOnEdgeCurve::kType,
                                          VekPointOnEdgeCurve::kType, VekSurface::kType};
-  int count = 0;
-  VekGeometry* geometry[5] = {};
-  stream.ReadLong(count);
-  if (count == 5) stream.ReadGeometryZ9(geometry, count, "InputGeometry");
-  for (int i = 0; i < 5; ++i)
-    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(kKinds[i]) || !geometry[i]->GetFactory())) return nullptr;
-  VekGeoFactory* factory = geometry[0]->GetFactory();
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekConnectCheckerInterfaceOfCurveSurface"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
-  if (scale)
-    for (VekGeometry*& one : geometry) one = scale->GetScaledGeometry(one);
+  if (VekReportIf(stream.Read<int>() != 5)) return nullptr;
+  VekScaledInput input(stream, "InputGeometry", "VekConnectCheckerInterfaceOfCurveSurface", 5);
+  if (!input.geometry) return nullptr;
+  const std::vector<VekGeometry*>& geometry = input.all;
+  for (size_t i = 0; i < 5; ++i)
+    if (VekReportIf(!geometry[i]->IsATypeOf(kKinds[i]))) return nullptr;
+  ScaleManager* const scale = input.scale.get();
   const auto* const surface = VekReadAs<VekSurface>(geometry[4]);
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekSurLimits limits;
-  int evaluation = 0;
-  if (!ScaleManager::ReadSurLimits(scale.get(), stream, surface, limits)) return nullptr;
-  stream.ReadLong(evaluation);
-  auto* const op = new Checker(factory, configuration, VekReadAs<VekEdgeCurve>(geometry[0]),
-                               VekReadAs<VekPointOnEdgeCurve>(geometry[1]), VekReadAs<VekPointOnEdgeCurve>(geometry[2]),
-                               VekReadAs<VekPointOnEdgeCurve>(geometry[3]), surface, limits);
+  if (!ScaleManager::ReadSurLimits(scale, stream, surface, limits)) return nullptr;
+  const int evaluation = stream.Read<int>();
+  auto op = std::make_unique<Checker>(
+      input.factory, configuration, VekReadAs<VekEdgeCurve>(geometry[0]), VekReadAs<VekPointOnEdgeCurve>(geometry[1]),
+      VekReadAs<VekPointOnEdgeCurve>(geometry[2]), VekReadAs<VekPointOnEdgeCurve>(geometry[3]), surface, limits);
   op->SetTypeOfEvaluation(evaluation);
   if (version >= kHasCurvatureTolerances) {
     double curvatures[2];
-    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale.get(), stream, -1, curvature);
+    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale, stream, -1, curvature);
     op->SetCurvatureTolerances(curvatures[0], curvatures[1]);
   }
-  ScaleManager::SetScaleManager(op, scale.release());
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekConnectCheckerInterfaceOfCurveSurface",
-                                    &VekLoadVekConnectCheckerInterfaceOfCurveSurface);
+                                    &VekLoadVekConnectCheckerInterfaceOfCurveSurface, kNewest);
 
 void Checker::WriteOutput(VekOzmStream& stream) {
   if (evaluation_ & 1) stream.WriteDouble(results_.gap);

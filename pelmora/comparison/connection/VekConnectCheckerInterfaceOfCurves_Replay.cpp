@@ -13,13 +13,12 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekTolerance.h"
-#include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurves.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -41,10 +40,6 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekConnectCheckerInterfaceOfCurves::GetOperatorId() {
   return VekIdOf<"VekConnectCheckerInterfaceOfCurves">();
-}
-
-VekExtOzmReplay* VekConnectCheckerInterfaceOfCurves::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -71,28 +66,21 @@ void VekConnectCheckerInterfaceOfCurves::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCurves(VekOzmStream& stream, short,
                                                                                     short version) {
-  int count = 0;
-  VekGeometry* geometry[8] = {};
-  stream.ReadLong(count);
-  if (count == 2 || count == 8) stream.ReadGeometryZ9(geometry, count, "InputGeometry");
-  VekGeoFactory* factory = geometry[0] ? geometry[0]->GetFactory() : nullptr;
+  const int count = stream.Read<int>();
+  if (VekReportIf(count != 2 && count != 8)) return nullptr;
+  VekScaledInput input(stream, "InputGeometry", "VekConnectCheckerInterfaceOfCurves", count);
+  if (!input.geometry) return nullptr;
+  const std::vector<VekGeometry*>& geometry = input.all;
   const unsigned kind = count == 8 ? VekEdgeCurve::kType : VekCurve::kType;
-  bool isSound = factory != nullptr;
-  for (int i = 0; i < count && isSound; ++i)
-    isSound = geometry[i] && geometry[i]->IsATypeOf(i < 2 ? kind : VekPointOnEdgeCurve::kType);
-  if (VekReportIf(!isSound)) return nullptr;
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekConnectCheckerInterfaceOfCurves"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
-  if (scale)
-    for (int i = 0; i < count; ++i) geometry[i] = scale->GetScaledGeometry(geometry[i]);
+  for (size_t i = 0; i < geometry.size(); ++i)
+    if (VekReportIf(!geometry[i]->IsATypeOf(i < 2 ? kind : VekPointOnEdgeCurve::kType))) return nullptr;
+  ScaleManager* const scale = input.scale.get();
 
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   short orientation[2] = {1, 1}, newSpecs = 0;
-  int evaluation = 0;
   uchar isGeometric = 0;
   for (short& one : orientation) stream.ReadShort(one);
-  stream.ReadLong(evaluation);
+  const int evaluation = stream.Read<int>();
   if (version >= kHasNewSpecs) stream.ReadShort(newSpecs);
   if (version >= kHasGeometricForm) stream.ReadBoolean(isGeometric);
   std::unique_ptr<VekConnectCheckerInterfaceOfCurves> op;
@@ -101,32 +89,30 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
     VekCrvLimits limits[2];
     VekCrvParam params[2];
     bool isRead = true;
-    for (int i = 0; i < 2; ++i)
-      isRead = isRead && ScaleManager::ReadCrvLimits(scale.get(), stream, curves[i], limits[i]);
-    for (int i = 0; i < 2; ++i)
-      isRead = isRead && ScaleManager::ReadCrvParam(scale.get(), stream, curves[i], params[i]);
+    for (int i = 0; i < 2; ++i) isRead = isRead && ScaleManager::ReadCrvLimits(scale, stream, curves[i], limits[i]);
+    for (int i = 0; i < 2; ++i) isRead = isRead && ScaleManager::ReadCrvParam(scale, stream, curves[i], params[i]);
     if (isRead)
-      op.reset(VekCreateConnectChecker(factory, configuration, curves[0], limits[0], orientation[0], curves[1],
+      op.reset(VekCreateConnectChecker(input.factory, configuration, curves[0], limits[0], orientation[0], curves[1],
                                        limits[1], orientation[1], params[0], params[1]));
   } else if (count == 8) {
     const VekPointOnEdgeCurve* points[6];
     for (int i = 0; i < 6; ++i) points[i] = VekReadAs<VekPointOnEdgeCurve>(geometry[i + 2]);
-    op.reset(VekCreateConnectChecker(factory, configuration, VekReadAs<VekEdgeCurve>(geometry[0]), points[0], points[1],
-                                     orientation[0], VekReadAs<VekEdgeCurve>(geometry[1]), points[2], points[3],
-                                     orientation[1], points[4], points[5]));
+    op.reset(VekCreateConnectChecker(input.factory, configuration, VekReadAs<VekEdgeCurve>(geometry[0]), points[0],
+                                     points[1], orientation[0], VekReadAs<VekEdgeCurve>(geometry[1]), points[2],
+                                     points[3], orientation[1], points[4], points[5]));
   }
   if (!op) return nullptr;
   op->SetTypeOfEvaluation(evaluation);
   if (newSpecs) op->SetNewSpecs(newSpecs);
   if (version >= kHasCurvatureTolerances) {
     double curvatures[2];
-    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale.get(), stream, -1, curvature);
+    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale, stream, -1, curvature);
     op->SetCurvatureTolerances(curvatures[0], curvatures[1]);
   }
-  ScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekConnectCheckerInterfaceOfCurves", &VekLoadVekConnectCheckerInterfaceOfCurves);
+static const VekReplayLoader loader("VekConnectCheckerInterfaceOfCurves", &VekLoadVekConnectCheckerInterfaceOfCurves,
+                                    kNewest);
 
 // --- Results
 

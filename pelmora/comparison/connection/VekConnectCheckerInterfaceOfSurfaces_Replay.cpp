@@ -15,15 +15,14 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
-#include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -46,10 +45,6 @@ using Checker = VekConnectCheckerInterfaceOfSurfaces;
 
 const VekString* Checker::GetOperatorId() { return VekIdOf<"VekConnectCheckerInterfaceOfSurfaces">(); }
 VekGeoOpTimer* Checker::GetTimer() { return VekTimerOf<"VekConnectCheckerInterfaceOfSurfaces">(); }
-
-VekExtOzmReplay* Checker::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 // --- Inputs
 
@@ -82,71 +77,59 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSur
   static constexpr unsigned kKinds[7] = {
       VekSurface::kType,          VekSurface::kType, VekEdgeCurve::kType, VekPointOnEdgeCurve::kType,
       VekPointOnEdgeCurve::kType, VekPCurve::kType,  VekPCurve::kType};
-  int count = 0;
-  VekGeometry* geometry[7] = {};
-  stream.ReadLong(count);
-  if (count == 7) stream.ReadGeometryZ9(geometry, count, "InputGeometry");
-  for (int i = 0; i < 7; ++i)
-    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(kKinds[i]) || !geometry[i]->GetFactory())) return nullptr;
-  VekGeoFactory* factory = geometry[0]->GetFactory();
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekConnectCheckerInterfaceOfSurfaces"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
-  if (scale)
-    for (VekGeometry*& one : geometry) one = scale->GetScaledGeometry(one);
+  if (VekReportIf(stream.Read<int>() != 7)) return nullptr;
+  VekScaledInput input(stream, "InputGeometry", "VekConnectCheckerInterfaceOfSurfaces", 7);
+  if (!input.geometry) return nullptr;
+  const std::vector<VekGeometry*>& geometry = input.all;
+  for (size_t i = 0; i < 7; ++i)
+    if (VekReportIf(!geometry[i]->IsATypeOf(kKinds[i]))) return nullptr;
+  ScaleManager* const scale = input.scale.get();
   const VekSurface* const surfaces[2] = {VekReadAs<VekSurface>(geometry[0]), VekReadAs<VekSurface>(geometry[1])};
 
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekSurLimits limits[2];
   for (int i = 0; i < 2; ++i)
-    if (!ScaleManager::ReadSurLimits(scale.get(), stream, surfaces[i], limits[i])) return nullptr;
+    if (!ScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i])) return nullptr;
   short numbers[4], discretization = 0;
-  int evaluation = 0;
   for (short& number : numbers) stream.ReadShort(number);
   stream.ReadShort(discretization);
-  stream.ReadLong(evaluation);
-  std::unique_ptr<Checker> op(
-      VekCreateConnectChecker(factory, configuration, VekReadAs<VekEdgeCurve>(geometry[2]), surfaces[0], surfaces[1],
-                              limits[0], limits[1], nullptr, nullptr, VekReadAs<VekPointOnEdgeCurve>(geometry[3]),
-                              VekReadAs<VekPointOnEdgeCurve>(geometry[4]), VekReadAs<VekPCurve>(geometry[5]),
-                              VekReadAs<VekPCurve>(geometry[6]), numbers[0], numbers[1], numbers[2], numbers[3]));
+  const int evaluation = stream.Read<int>();
+  std::unique_ptr<Checker> op(VekCreateConnectChecker(
+      input.factory, configuration, VekReadAs<VekEdgeCurve>(geometry[2]), surfaces[0], surfaces[1], limits[0],
+      limits[1], nullptr, nullptr, VekReadAs<VekPointOnEdgeCurve>(geometry[3]),
+      VekReadAs<VekPointOnEdgeCurve>(geometry[4]), VekReadAs<VekPCurve>(geometry[5]), VekReadAs<VekPCurve>(geometry[6]),
+      numbers[0], numbers[1], numbers[2], numbers[3]));
   if (!op) return nullptr;
   op->SetTypeOfEvaluation(evaluation);
   uchar isOptimal = 0, isOpen = 0;
   if (version >= kHasSamplingModes) {
-    short newSpecs = 0;
-    int samples = 0;
-    stream.ReadShort(newSpecs);
+    const short newSpecs = stream.Read<short>();
     stream.ReadBoolean(isOptimal);
     stream.ReadBoolean(isOpen);
-    stream.ReadLong(samples);
+    const int samples = stream.Read<int>();
     if (newSpecs) op->SetNewSpecs(newSpecs);
     if (isOptimal) op->SetOptimalSamplingMode();
     if (isOpen) op->SetOpenSamplingMode(samples);
   }
   if (!isOptimal && !isOpen) op->SetTypeOfDiscretization(discretization);
   if (version >= kHasExactMode) {
-    uchar isExact = 0;
-    int side = 1;
-    stream.ReadBoolean(isExact);
-    stream.ReadLong(side);
+    const bool isExact = stream.Read<bool>();
+    const int side = stream.Read<int>();
     if (isExact) op->SetExactG1MinMaxMode(isExact, side);
   }
   if (version >= kHasEdgeType) {
-    int edgeType = 0;
     double angle = 0, curvatures[2];
-    stream.ReadLong(edgeType);
+    const int edgeType = stream.Read<int>();
     stream.ReadDouble(angle);
-    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale.get(), stream, -1, curvature);
+    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale, stream, -1, curvature);
     op->SetEdgeType(edgeType);
     op->SetStopOnAngleTolerance(angle);
     op->SetCurvatureTolerances(curvatures[0], curvatures[1]);
   }
-  ScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekConnectCheckerInterfaceOfSurfaces",
-                                    &VekLoadVekConnectCheckerInterfaceOfSurfaces);
+                                    &VekLoadVekConnectCheckerInterfaceOfSurfaces, kNewest);
 
 // --- Results
 

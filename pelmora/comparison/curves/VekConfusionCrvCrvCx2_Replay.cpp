@@ -18,6 +18,7 @@
 #include "VekPointOnCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
@@ -25,7 +26,6 @@
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -49,10 +49,6 @@ void WriteConfusion(VekOzmOutput& out, bool confusion, double squareGap) {
 const VekString* VekConfusionCrvCrvCx2::GetOperatorId() { return VekIdOf<"VekConfusionCrvCrv">(); }
 VekGeoOpTimer* VekConfusionCrvCrvCx2::GetTimer() { return VekTimerOf<"VekConfusionCrvCrv">(); }
 
-VekExtOzmReplay* VekConfusionCrvCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);
-}
-
 // --- Texts
 
 void VekConfusionCrvCrvCx2::Dump(VekOzmOutput& out) {
@@ -72,17 +68,15 @@ void VekConfusionCrvCrvCx2::Dump(VekOzmOutput& out) {
 }
 
 void VekConfusionCrvCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  uchar confusion = 0, hasMapping = 0;
-  double squareGap = 0;
-  int count = 0;
+  uchar confusion = 0;
   stream.ReadUChar(confusion);
-  stream.ReadDouble(squareGap);
+  const double squareGap = stream.Read<double>();
   out << " Stream version : " << version << "\n\n";
   WriteConfusion(out, confusion, squareGap);
   if (version < kHasMapping) return;
-  stream.ReadBoolean(hasMapping);
+  const bool hasMapping = stream.Read<bool>();
   if (!hasMapping) return;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   out << "\n Param mapping has " << count << " points\n";
 }
 
@@ -178,10 +172,9 @@ uchar VekConfusionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
   ScaleManager* const manager = ScaleManager::GetScaleManager(this);
   if (manager && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   uchar confusion = 0, hasMapping = 0;
-  double recorded = 0;
   int count = 0;
   stream.ReadUChar(confusion);
-  ScaleManager::ReadDouble(manager, stream, 2, recorded);
+  const double recorded = ScaleManager::ReadDouble(manager, stream, 2);
   if (version >= kHasMapping) {
     stream.ReadBoolean(hasMapping);
     if (hasMapping) stream.ReadLong(count);
@@ -234,31 +227,23 @@ void VekConfusionCrvCrvCx2::WriteOutput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream& stream, short,
                                                                     short versionOfStream) {
-  short edgeCurves = 0;
-  int count = 0;
-  stream.ReadShort(edgeCurves, "TypeEdgeCurve");
-  stream.ReadLong(count, "NbGeometry");
+  const short edgeCurves = stream.Read<short>();
+  int count = stream.Read<int>();
   const int expected = 2 + (edgeCurves & 1) + (edgeCurves >> 1 & 1);
   if (VekReportIf(edgeCurves < 0 || edgeCurves > 3 || count != expected)) return nullptr;
-  VekGeometry* geometry[4] = {};
-  stream.ReadGeometryZ9(geometry, count, "InputGeometry");
-  for (int i = 0; i < count; ++i)
-    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType)))
-      return nullptr;
-  VekGeoFactory* factory = geometry[0]->GetFactory();
-  auto* applied = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(applied, "VekConfusionCrvCrvCx2");
-  std::unique_ptr<ScaleManager> manager(ScaleManager::KeepForReplay(applied, factory));
-  if (manager)
-    for (int i = 0; i < count; ++i) geometry[i] = manager->GetScaledGeometry(geometry[i]);
+  VekScaledInput input(stream, "InputGeometry", "VekConfusionCrvCrvCx2", count);
+  if (!input.geometry) return nullptr;
+  const std::vector<VekGeometry*>& geometry = input.all;
+  for (size_t i = 0; i < geometry.size(); ++i)
+    if (VekReportIf(!geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType))) return nullptr;
 
   const VekCurve* const curves[2] = {VekReadAs<VekCurve>(geometry[0]), VekReadAs<VekCurve>(geometry[1])};
   const VekEdgeCurve* edges[2] = {};
-  for (int i = 0, next = 2; i < 2; ++i)
+  for (size_t i = 0, next = 2; i < 2; ++i)
     if (edgeCurves & 1 << i) edges[i] = VekReadAs<VekEdgeCurve>(geometry[next++]);
   double tolerance = 0, params[4] = {};
-  ScaleManager::ReadDouble(manager.get(), stream, 1, tolerance);
-  for (double& param : params) ScaleManager::ReadDouble(manager.get(), stream, 1, param);
+  ScaleManager::ReadDouble(input.scale.get(), stream, 1, tolerance);
+  for (double& param : params) ScaleManager::ReadDouble(input.scale.get(), stream, 1, param);
   uchar hasMapping = 0;
   VekSoftwareConfiguration* configuration = nullptr;
   if (versionOfStream >= 2) {
@@ -266,10 +251,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
   }
   auto op = std::make_unique<VekConfusionCrvCrvCx2>(
-      factory, configuration, curves[0], curves[1], tolerance, curves[0]->CreateParam(params[0]),
+      input.factory, configuration, curves[0], curves[1], tolerance, curves[0]->CreateParam(params[0]),
       curves[0]->CreateParam(params[1]), curves[1]->CreateParam(params[2]), curves[1]->CreateParam(params[3]), edges[0],
       edges[1]);
-  ScaleManager::SetScaleManager(op.get(), manager.release());
   if (VekExtOzmReplay* replay = stream.GetReplayContext(); replay && hasMapping) {
     auto* pairs = new VekMathSetOfPointsND(2);
     replay->AddToolsToDelete(pairs);
@@ -287,6 +271,6 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream
     if (options[4]) op->SetReducedStep();
   }
   op->KeepSeparation();
-  return op.release();
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekConfusionCrvCrv", &VekLoadVekConfusionCrvCrv);
+static const VekReplayLoader loader("VekConfusionCrvCrv", &VekLoadVekConfusionCrvCrv, kVersion);

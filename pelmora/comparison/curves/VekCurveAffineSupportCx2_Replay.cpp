@@ -19,15 +19,10 @@
 #include "VekWriteBanner.h"
 #include "pelmora/comparison/VekCurveAffineSupportCx2.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekCurveAffineSupportCx2::GetOperatorId() { return VekIdOf<"VekCurveAffineSupportCx2">(); }
 VekGeoOpTimer* VekCurveAffineSupportCx2::GetTimer() { return VekTimerOf<"VekCurveAffineSupportCx2">(); }
-
-VekExtOzmReplay* VekCurveAffineSupportCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekCurveAffineSupportCx2::WriteInput(VekOzmStream& stream) {
   const int count = static_cast<int>(parts_.size());
@@ -56,8 +51,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveAffineSupportCx2(VekOzm
   VekGeoQBRScaleManager* const scale = input.scale.get();
   for (int i = 0; i < count; ++i)
     VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, curves[i], limits[i], nullptr, "InputCrvLimits");
-  double tolerance = 0;
-  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance);
+  const double tolerance = VekGeoQBRScaleManager::ReadDouble(scale, stream, 1);
   const bool stabilizes = stream.Read<bool>();
   std::vector<short> orientations(count);
   if (stabilizes) stream.ReadShort(orientations.data(), count);
@@ -68,7 +62,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveAffineSupportCx2(VekOzm
   if (stabilizes) op->SetStabilizePlaneOrientation(orientations.data());
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekCurveAffineSupportCx2", &VekLoadVekCurveAffineSupportCx2);
+static const VekReplayLoader loader("VekCurveAffineSupportCx2", &VekLoadVekCurveAffineSupportCx2, 1);
 
 void VekCurveAffineSupportCx2::WriteOutput(VekOzmStream& stream) {
   stream.WriteDouble(distance_);
@@ -78,10 +72,8 @@ void VekCurveAffineSupportCx2::WriteOutput(VekOzmStream& stream) {
 uchar VekCurveAffineSupportCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
   if (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
-  double distance = 0;
-  int dimension = 0;
-  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, distance);
-  stream.ReadLong(dimension);
+  const double distance = VekGeoQBRScaleManager::ReadDouble(scale, stream, 1);
+  const int dimension = stream.Read<int>();
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   if (dimension != dimension_) {
     out << "Solution Dimension is differente\n";

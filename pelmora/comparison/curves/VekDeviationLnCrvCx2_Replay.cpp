@@ -12,7 +12,6 @@
 #include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "pelmora/comparison/VekDeviationLnCrvCx2.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -23,10 +22,6 @@ enum Version : short { kHasConfiguration = 2, kNewest = 2 };
 }  // namespace
 
 const VekString* VekDeviationLnCrvCx2::GetOperatorId() { return VekIdOf<"VekDeviationLnCrv">(); }
-
-VekExtOzmReplay* VekDeviationLnCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 void VekDeviationLnCrvCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -43,17 +38,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDeviationLnCrv(VekOzmStream&
   VekScaledInput input(stream, "InputGeometry", "VekDeviationLnCrv");
   if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   auto* curve = VekReadAs<VekCurve>(input.geometry);
-  VekCrvLimits limits;
-  VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
-  VekMathPoint origin;
-  VekGeoQBRScaleManager::ReadPoint(input.scale.get(), stream, origin);
+  const VekCrvLimits limits = VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve);
+  const VekMathPoint origin = VekGeoQBRScaleManager::ReadPoint(input.scale.get(), stream);
   VekMathVector direction;
   stream.ReadVector(direction);
   auto op = std::make_unique<VekDeviationLnCrvCx2>(input.factory, configuration, VekMathLine(origin, direction), curve);
   op->SetLimits(limits);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekDeviationLnCrv", &VekLoadVekDeviationLnCrv);
+static const VekReplayLoader loader("VekDeviationLnCrv", &VekLoadVekDeviationLnCrv, kNewest);
 
 void VekDeviationLnCrvCx2::WriteOutput(VekOzmStream& stream) {
   stream.WriteDouble(deviation_);
@@ -62,9 +55,8 @@ void VekDeviationLnCrvCx2::WriteOutput(VekOzmStream& stream) {
 
 uchar VekDeviationLnCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
   VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
-  double deviation = 0, param = 0;
-  VekGeoQBRScaleManager::ReadDouble(scale, stream, 2, deviation);
-  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, param);
+  const double deviation = VekGeoQBRScaleManager::ReadDouble(scale, stream, 2);
+  stream.Read<double>();  // the parameter
   return IsSameDeviation(deviation, deviation_);
 }
 
@@ -79,8 +71,7 @@ void VekDeviationLnCrvCx2::Dump(VekOzmOutput& out) {
 }
 
 void VekDeviationLnCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  double deviation = 0, param = 0;
-  stream.ReadDouble(deviation);
-  stream.ReadDouble(param);
+  const double deviation = stream.Read<double>();
+  const double param = stream.Read<double>();
   out << "Distance = " << std::sqrt(std::max(deviation, 0.)) << "\nParameter = " << param << "\n";
 }

@@ -14,13 +14,12 @@
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
-#include "VekUnicodeString.h"
+#include "VekScaledInput.h"
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -57,10 +56,6 @@ Recorded ReadResults(VekOzmStream& stream, ScaleManager* scale) {
 
 const VekString* VekEdgeCurveComputationCx2::GetOperatorId() { return VekIdOf<"VekEdgeCurveComputation">(); }
 
-VekExtOzmReplay* VekEdgeCurveComputationCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 // --- Inputs
 
 void VekEdgeCurveComputationCx2::WriteInput(VekOzmStream& stream) {
@@ -86,26 +81,21 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
                                                                          short version) {
   const bool mergesEdgeCurves = stream.Read<bool>();
   const int count = mergesEdgeCurves ? 4 : 2;
-  VekGeometry* geometry[4] = {nullptr, nullptr, nullptr, nullptr};
-  stream.ReadGeometryZ9(geometry, count);
-  for (int i = 0; i < count; ++i)
-    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType)))
-      return nullptr;
-  VekGeoFactory* factory = geometry[0]->GetFactory();
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekEdgeCurveComputationCx2"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
-  if (scale)
-    for (int i = 0; i < count; ++i) geometry[i] = scale->GetScaledGeometry(geometry[i]);
+  VekScaledInput input(stream, "", "VekEdgeCurveComputationCx2", count);
+  if (!input.geometry) return nullptr;
+  const std::vector<VekGeometry*>& geometry = input.all;
+  for (size_t i = 0; i < geometry.size(); ++i)
+    if (VekReportIf(!geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType))) return nullptr;
   VekCurve* const curves[2] = {VekReadAs<VekCurve>(geometry[0]), VekReadAs<VekCurve>(geometry[1])};
+  ScaleManager* const scale = input.scale.get();
 
   VekCrvParam ends[4];
-  for (int i = 0; i < 4; ++i) ScaleManager::ReadCrvParam(scale.get(), stream, curves[i / 2], ends[i]);
-  uchar isOrientationKnown = 0, isMaxGapUsed = 0, detectsInvalid = 0, onlyMeasures = 0, extremityTest = 0;
+  for (int i = 0; i < 4; ++i) ScaleManager::ReadCrvParam(scale, stream, curves[i / 2], ends[i]);
+  uchar detectsInvalid = 0, onlyMeasures = 0, extremityTest = 0;
   double maxGap = 0;
-  stream.ReadBoolean(isOrientationKnown);
-  stream.ReadBoolean(isMaxGapUsed);
-  if (isMaxGapUsed) ScaleManager::ReadDouble(scale.get(), stream, 1, maxGap);
+  const bool isOrientationKnown = stream.Read<bool>();
+  const bool isMaxGapUsed = stream.Read<bool>();
+  if (isMaxGapUsed) ScaleManager::ReadDouble(scale, stream, 1, maxGap);
   for (uchar* option : {&detectsInvalid, &onlyMeasures, &extremityTest}) stream.ReadBoolean(*option);
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   uchar isDegenerated = 0, reducesStep = 0, invertsMapping = 0;
@@ -113,9 +103,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
     for (uchar* option : {&isDegenerated, &reducesStep, &invertsMapping}) stream.ReadBoolean(*option);
 
   std::unique_ptr<VekEdgeCurveComputation> op(
-      VekCreateEdgeCurveComputation(factory, configuration, curves[0], curves[1]));
+      VekCreateEdgeCurveComputation(input.factory, configuration, curves[0], curves[1]));
   if (!op) return nullptr;
-  ScaleManager::SetScaleManager(op.get(), scale.release());
   if (isOrientationKnown)
     op->SetParams(ends[0], ends[1], ends[2], ends[3]);
   else
@@ -128,9 +117,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
   if (isDegenerated) op->SetDegenerated(1);
   if (reducesStep) op->SetReducedStep();
   op->UpdateMapping(invertsMapping);
-  return op.release();
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekEdgeCurveComputation", &VekLoadVekEdgeCurveComputation);
+static const VekReplayLoader loader("VekEdgeCurveComputation", &VekLoadVekEdgeCurveComputation, kNewest);
 
 void VekEdgeCurveComputationCx2::Dump(VekOzmOutput& out) {
   VekEdgeCurveComputation::Dump(out);

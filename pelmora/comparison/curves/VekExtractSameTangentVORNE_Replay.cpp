@@ -12,14 +12,9 @@
 #include "VekScaledInput.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekExtractSameTangentVORNE.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekExtractSameTangentVORNE::GetOperatorId() { return VekIdOf<"VekExtractSameTangent">(); }
-
-VekExtOzmReplay* VekExtractSameTangentVORNE::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekExtractSameTangentVORNE::WriteInput(VekOzmStream& stream) {
   VekGeometry* curve = curve_;
@@ -45,8 +40,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtractSameTangent(VekOzmStr
   static const char* const labels[] = {"FirstDir", "SecondDir", "ThirdDir"};
   for (int i = 0; i < 3; ++i) stream.ReadDouble(direction[i], labels[i]);
   if (!(direction.Norm() > 0)) direction = VekMathVector(1, 0, 0);
-  uchar isIn3D = 0;
-  stream.ReadBoolean(isIn3D, "_3DMode");
+  const bool isIn3D = stream.Read<bool>();
   double tolerance = 0;
   VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance, "_Tolerance3D");
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
@@ -57,7 +51,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtractSameTangent(VekOzmStr
   op->SetLimits(VekCrvLimits(low, high, 1));
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekExtractSameTangent", &VekLoadVekExtractSameTangent);
+static const VekReplayLoader loader("VekExtractSameTangent", &VekLoadVekExtractSameTangent, 1);
 
 void VekExtractSameTangentVORNE::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(diagnostic_, "_Diagnostic");
@@ -71,8 +65,7 @@ uchar VekExtractSameTangentVORNE::ValidateOutput(VekOzmStream& stream, VekOzmOut
     out << (isSame ? "Same " : "!!! KO !!! Different ") << what << "\n";
     isValid = isValid && isSame;
   };
-  int diagnostic = 0;
-  stream.ReadLong(diagnostic, "_Diagnostic");
+  const int diagnostic = stream.Read<int>();
   tell(diagnostic == diagnostic_, "diagnostics");
   const int count = stream.ReadCount(1, "_NbPoints");
   tell(count == GetNumberOfPoints(), "numbers of points");
@@ -128,8 +121,7 @@ void VekExtractSameTangentVORNE::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekExtractSameTangentVORNE::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int diagnostic = 0;
-  stream.ReadLong(diagnostic, "_Diagnostic");
+  const int diagnostic = stream.Read<int>();
   const int count = stream.ReadCount(1, "_NbPoints");
   out << "Diagnostic: " << diagnostic << "\nNumber of Points: " << count << "\n";
   for (int i = 0; i < count; ++i) {

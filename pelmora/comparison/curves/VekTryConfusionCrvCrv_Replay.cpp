@@ -17,7 +17,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -53,10 +52,6 @@ void DumpConfusion(VekOzmOutput& out, int index, const VekCurve* curve, const Ve
 
 const VekString* VekTryConfusionCrvCrv::GetOperatorId() { return VekIdOf<"VekTryConfusionCrvCrv">(); }
 
-VekExtOzmReplay* VekTryConfusionCrvCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
-}
-
 // The edge curve of every stretch, with its two ends when asked; the cursor ends before the first.
 void VekTryConfusionCrvCrv::FillPack(VekGeometryPack& pack, bool withEnds) {
   for (BeginningConfusion(); NextConfusion();) {
@@ -89,8 +84,7 @@ void VekTryConfusionCrvCrv::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStream& stream, short /*level*/,
                                                                        short versionOfStream) {
-  short version = 0;
-  stream.ReadShort(version, "Version");
+  const short version = stream.Read<short>();
   if (VekReportIf(version != 1 && version != kRecordVersion)) return nullptr;
   VekSoftwareConfiguration* configuration = nullptr;
   if (versionOfStream >= 3) {
@@ -106,8 +100,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   VekCrvLimits limits1, limits2;
   VekCurve *const curve1 = pack.GetCurve(limits1), *const curve2 = pack.GetCurve(limits2);
-  double tolerance = 0;
-  VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
+  const double tolerance = VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1);
   std::unique_ptr<VekTryConfusionCrvCrv> op(
       VekCreateTryConfusionCrvCrv(factory, configuration, curve1, limits1, curve2, limits2, tolerance));
   if (!op) return nullptr;
@@ -133,7 +126,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }
-static const VekReplayLoader loader("VekTryConfusionCrvCrv", &VekLoadVekTryConfusionCrvCrv);
+static const VekReplayLoader loader("VekTryConfusionCrvCrv", &VekLoadVekTryConfusionCrvCrv, 4);
 
 // --- Results
 

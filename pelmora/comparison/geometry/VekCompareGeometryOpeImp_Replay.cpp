@@ -12,7 +12,6 @@
 #include "pelmora/comparison/VekCompareGeometryOpeImp.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -25,10 +24,6 @@ enum Version : short { kHasAllSums = 2, kHasOptions = 3 };
 using ScaleManager = VekGeoQBRScaleManager;
 
 constexpr short kVersion = 3;  // 3: with the options
-
-VekExtOzmReplay* VekCompareGeometryOpeImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);
-}
 
 void VekCompareGeometryOpeImp::WriteInput(VekOzmStream& stream) {
   VekGeometryPack pack(configuration_.Get(), GetFactory());
@@ -82,7 +77,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStr
   }
   return op.release();
 }
-static const VekReplayLoader loader("VekCompareGeometryOpe", &VekLoadVekCompareGeometryOpe);
+static const VekReplayLoader loader("VekCompareGeometryOpe", &VekLoadVekCompareGeometryOpe, kVersion);
 
 void VekCompareGeometryOpeImp::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(static_cast<int>(GetOutcome()));
@@ -100,8 +95,7 @@ bool VekCompareGeometryOpeImp::CompareCheckSums(const VekRawCollint& a, const Ve
 }
 
 uchar VekCompareGeometryOpeImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  int outcome, count;
-  stream.ReadLong(outcome);
+  const int outcome = stream.Read<int>();
   const int present = static_cast<int>(GetOutcome());
   bool isValid = outcome == present;
   if (isValid)
@@ -109,7 +103,7 @@ uchar VekCompareGeometryOpeImp::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   else
     out << " ERROR: The outcomes are not identical.  Old result: " << outcome << ", new result: " << present << ".\n";
   VekRawCollint recorded, sums;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   for (int i = 0; i < count; ++i) recorded.Append(stream.Read<int>());
   if (version < kHasAllSums) recorded.Append(0), recorded.Append(0);
   if (ScaleManager::GetScaleManager(this)) return isValid;  // copies have tags of their own

@@ -94,8 +94,7 @@ void VekThinLoopDetectorImp::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekThinLoopDetector(VekOzmStream& stream, short /*level*/,
                                                                      short /*version*/) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  int count = 0;
-  stream.ReadLong(count, "numInputPCurves");
+  const int count = stream.Read<int>();
   VekListValPCurveDataElement loop;
   double tolerance = 0;
   if (count <= 0) {
@@ -104,10 +103,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekThinLoopDetector(VekOzmStrea
   }
   for (int i = 0; i < count; ++i) {
     PCurveDataElement element;
-    uchar isPositive;
-    stream.ReadBoolean(isPositive, "pCurveOrien");
+    const bool isPositive = stream.Read<bool>();
     stream.ReadLong(element.edgeIndex, "edgeIndex");
-    element.isPositive = isPositive != 0;
+    element.isPositive = isPositive;
     loop.Append(element);
   }
   VekGeometryPack pack(configuration, nullptr);
@@ -236,8 +234,7 @@ uchar VekThinLoopDetectorImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
     out << " *** Warning: As the input check has failed, the output validation is not performed.\n";
     return 1;
   }
-  int recorded = 0;
-  stream.ReadLong(recorded, "outcome");
+  int recorded = stream.Read<int>();
   if (recorded != outcome_) {
     out << " *** Error: The current outcome is incorrect (it has changed from " << recorded << " to " << int{outcome_}
         << ").\n";
@@ -298,8 +295,7 @@ void VekThinLoopDetectorImp::DumpOutput(VekOzmOutput& out) {
 
 void VekThinLoopDetectorImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   out << " Stream version: " << version << "\n";
-  int recorded = 0;
-  stream.ReadLong(recorded, "outcome");
+  int recorded = stream.Read<int>();
   WriteOutcome(out, recorded);
   for (const OutputList& list : kLists) {
     int count = 0;

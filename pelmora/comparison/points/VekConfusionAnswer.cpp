@@ -19,8 +19,7 @@ void VekConfusionAnswer::ReadTerms(VekGeoQBRScaleManager* scale, VekOzmStream& s
 void VekConfusionAnswer::Write(VekOzmStream& stream, bool isConfused) { stream.WriteBoolean(isConfused, "Confusion"); }
 
 bool VekConfusionAnswer::Read(VekOzmStream& stream) {
-  uchar recorded = 0;
-  stream.ReadBoolean(recorded, "Confusion");
+  const bool recorded = stream.Read<bool>();
   return recorded != 0;
 }
 

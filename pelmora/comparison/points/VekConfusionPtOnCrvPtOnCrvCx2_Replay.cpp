@@ -12,14 +12,9 @@
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekConfusionPtOnCrvPtOnCrvCx2::GetOperatorId() { return VekIdOf<"VekConfusionPtOnCrvPtOnCrv">(); }
-
-VekExtOzmReplay* VekConfusionPtOnCrvPtOnCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekConfusionPtOnCrvPtOnCrvCx2::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
@@ -73,4 +68,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnCrvPtOnCrv(VekO
   return input.HandOver(std::unique_ptr<VekConfusionPtOnCrvPtOnCrv>(
       VekCreateConfusion(input.factory, configuration, first, second, curve, tolerance, VekSkillUnrun)));
 }
-static const VekReplayLoader loader("VekConfusionPtOnCrvPtOnCrv", &VekLoadVekConfusionPtOnCrvPtOnCrv);
+static const VekReplayLoader loader("VekConfusionPtOnCrvPtOnCrv", &VekLoadVekConfusionPtOnCrvPtOnCrv, 1);

@@ -19,7 +19,6 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -166,10 +165,6 @@ VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory* factory, c
 
 const VekString* VekConfusionPtOnPCrvPtOnPCrvCx2::GetOperatorId() { return VekIdOf<"VekConfusionPtOnPCrvPtOnPCrv">(); }
 
-VekExtOzmReplay* VekConfusionPtOnPCrvPtOnPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekConfusionPtOnPCrvPtOnPCrvCx2::WriteInput(VekOzmStream& stream) {
   VekGeometry* curve = curve_;
   stream.WriteGeometryZ9(&curve, 1, "_crv");
@@ -207,4 +202,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnPCrvPtOnPCrv(Ve
   return input.HandOver(std::unique_ptr<VekConfusionPtOnPCrvPtOnPCrv>(
       VekCreateConfusionOnSurface(input.factory, configuration, first, second, curve, tolerance)));
 }
-static const VekReplayLoader loader("VekConfusionPtOnPCrvPtOnPCrv", &VekLoadVekConfusionPtOnPCrvPtOnPCrv);
+static const VekReplayLoader loader("VekConfusionPtOnPCrvPtOnPCrv", &VekLoadVekConfusionPtOnPCrvPtOnPCrv, 1);

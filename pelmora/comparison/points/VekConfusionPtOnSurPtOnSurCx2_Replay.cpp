@@ -16,14 +16,9 @@
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekConfusionPtOnSurPtOnSurCx2::GetOperatorId() { return VekIdOf<"VekConfusionPtOnSurPtOnSur">(); }
-
-VekExtOzmReplay* VekConfusionPtOnSurPtOnSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekConfusionPtOnSurPtOnSurCx2::Dump(VekOzmOutput& out) {
   VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
@@ -86,4 +81,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnSurPtOnSur(VekO
   return input.HandOver(std::unique_ptr<VekConfusionPtOnSurPtOnSur>(
       VekCreateConfusion(input.factory, configuration, first, second, surface, tolerance, VekSkillUnrun)));
 }
-static const VekReplayLoader loader("VekConfusionPtOnSurPtOnSur", &VekLoadVekConfusionPtOnSurPtOnSur);
+static const VekReplayLoader loader("VekConfusionPtOnSurPtOnSur", &VekLoadVekConfusionPtOnSurPtOnSur, 1);

@@ -11,13 +11,12 @@
 #include "VekPCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
-#include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConfusionSurSurImp.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -58,10 +57,6 @@ const char* Describe(int state) {
 
 const VekString* VekConfusionSurSurImp::GetOperatorId() { return VekIdOf<"VekConfusionSurSur">(); }
 VekGeoOpTimer* VekConfusionSurSurImp::GetTimer() { return VekTimerOf<"VekConfusionSurSur">(); }
-
-VekExtOzmReplay* VekConfusionSurSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);
-}
 
 void VekConfusionSurSurImp::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
@@ -156,26 +151,20 @@ void VekConfusionSurSurImp::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  int numLoops = 0, numGeometry = 0;
-  stream.ReadLong(numLoops, "NbEdgeCurveLoops");
+  const int numLoops = stream.Read<int>();
   VekRawCollint sizes;
   for (int i = 0; i < numLoops; ++i) sizes.Append(stream.Read<int>());
-  stream.ReadLong(numGeometry, "NbGeometry");
+  int numGeometry = stream.Read<int>();
   constexpr int kLargest = 1 << 20;  // more is no record of a loop
   if (VekReportIf(numGeometry < 2 || numGeometry > kLargest || (numGeometry - 2) % 3)) return nullptr;
-  std::vector<VekGeometry*> geometry(static_cast<size_t>(numGeometry), nullptr);
-  stream.ReadGeometryZ9(geometry.data(), numGeometry, "InputGeometry");
-  VekGeoFactory* factory = geometry[0] ? geometry[0]->GetFactory() : nullptr;
-  bool isSound = factory != nullptr;
+  VekScaledInput input(stream, "InputGeometry", "VekConfusionSurSur", numGeometry);
+  if (!input.geometry) return nullptr;
+  const std::vector<VekGeometry*>& geometry = input.all;
   for (size_t i = 0; i < geometry.size(); ++i) {
     const unsigned kind = i < 2 ? VekSurface::kType : i % 3 == 1 ? VekEdgeCurve::kType : VekPCurve::kType;
-    isSound = isSound && geometry[i] && geometry[i]->IsATypeOf(kind);
+    if (VekReportIf(!geometry[i]->IsATypeOf(kind))) return nullptr;
   }
-  if (VekReportIf(!isSound)) return nullptr;
-  auto* applied = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(applied, VekUnicodeString("VekConfusionSurSur"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(applied, factory));
-  for (VekGeometry*& object : geometry) object = ScaleManager::GetScaledObject(scale.get(), object);
+  ScaleManager* const scale = input.scale.get();
 
   VekListPtrVekPCurve pcurves[2];
   VekListPtrVekEdgeCurve edges;
@@ -184,20 +173,19 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
     for (const size_t k : {0, 1}) pcurves[k].Append(VekReadAs<VekPCurve>(geometry[i + k]));
     edges.Append(VekReadAs<VekEdgeCurve>(geometry[i + 2]));
     limits.emplace_back();
-    ScaleManager::ReadCrvLimits(scale.get(), stream, edges[edges.Size()], limits.back());
+    ScaleManager::ReadCrvLimits(scale, stream, edges[edges.Size()], limits.back());
   }
   VekListPtrVekCrvLimits limitsList;
   for (VekCrvLimits& one : limits) limitsList.Append(&one);
-  double tolerance;
-  ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
-  auto op = std::make_unique<VekConfusionSurSurImp>(factory, configuration, VekReadAs<VekSurface>(geometry[0]),
+  const double tolerance = ScaleManager::ReadDouble(scale, stream, 1);
+  auto op = std::make_unique<VekConfusionSurSurImp>(input.factory, configuration, VekReadAs<VekSurface>(geometry[0]),
                                                     VekReadAs<VekSurface>(geometry[1]), sizes, pcurves[0], pcurves[1],
                                                     edges, limitsList, tolerance);
   if (version >= kHasSampling) {
     int counts[4];
     double lengths[6];
     for (int& count : counts) stream.ReadLong(count);
-    for (double& length : lengths) ScaleManager::ReadDouble(scale.get(), stream, 1, length);
+    for (double& length : lengths) ScaleManager::ReadDouble(scale, stream, 1, length);
     op->SetNumLines(counts[0], counts[1]);
     op->SetNumPointsPerLine(counts[2], counts[3]);
     op->SetMaxAllowableGap(lengths[0]);
@@ -209,10 +197,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
   if (version >= kHasLimits) {
     VekSurLimits onSurfaces[2];
     for (const size_t i : {0, 1})
-      ScaleManager::ReadSurLimits(scale.get(), stream, VekReadAs<VekSurface>(geometry[i]), onSurfaces[i]);
+      ScaleManager::ReadSurLimits(scale, stream, VekReadAs<VekSurface>(geometry[i]), onSurfaces[i]);
     op->SetSurfaceLimits(&onSurfaces[0], &onSurfaces[1]);
   }
-  ScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekConfusionSurSur", &VekLoadVekConfusionSurSur);
+static const VekReplayLoader loader("VekConfusionSurSur", &VekLoadVekConfusionSurSur, kVersion);

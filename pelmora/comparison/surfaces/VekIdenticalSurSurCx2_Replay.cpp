@@ -13,7 +13,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -25,10 +24,6 @@ enum Version : short { kHasFlagOfEach = 2, kNewest = 2 };
 
 const VekString* VekIdenticalSurSurCx2::GetOperatorId() { return VekIdOf<"VekIdenticalSurSur">(); }
 VekGeoOpTimer* VekIdenticalSurSurCx2::GetTimer() { return VekTimerOf<"VekIdenticalSurSur">(); }
-
-VekExtOzmReplay* VekIdenticalSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 void VekIdenticalSurSurCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -60,7 +55,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIdenticalSurSur(VekOzmStream
   op->SetLimits(isGiven[0] ? &limits[0] : nullptr, isGiven[1] ? &limits[1] : nullptr);
   return op.release();
 }
-static const VekReplayLoader loader("VekIdenticalSurSur", &VekLoadVekIdenticalSurSur);
+static const VekReplayLoader loader("VekIdenticalSurSur", &VekLoadVekIdenticalSurSur, kNewest);
 
 void VekIdenticalSurSurCx2::WriteOutput(VekOzmStream& stream) { stream.WriteLong(orientation_); }
 

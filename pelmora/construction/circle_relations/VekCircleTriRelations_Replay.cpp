@@ -83,33 +83,28 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCircleTriRelations(VekOzmStr
   const auto* const surface = VekReadAs<VekSurface>(input.geometry);
   ScaleManager* const scale = input.scale.get();
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  VekSurLimits limits;
-  double low = 0, high = 0;
-  ScaleManager::ReadSurLimits(scale, stream, surface, limits);
-  ScaleManager::ReadDouble(scale, stream, 1, low);
-  ScaleManager::ReadDouble(scale, stream, 1, high);
+  const VekSurLimits limits = ScaleManager::ReadSurLimits(scale, stream, surface);
+  const double low = ScaleManager::ReadDouble(scale, stream, 1);
+  const double high = ScaleManager::ReadDouble(scale, stream, 1);
   std::unique_ptr<VekCircleTriRelations> op(
       VekCreateCircleTriRelations(input.factory, configuration, surface, limits, VekMathInterval(low, high)));
   if (!op) return nullptr;
   const int slots = stream.Read<int>();
   if (slots < 0 || slots > 3) stream.Fail("up to three relations", "another number");
   for (int i = 0; i < slots; ++i) {
-    int kind = 0, side = 0;
-    stream.ReadLong(kind);
+    int side = 0;
+    const int kind = stream.Read<int>();
     if (kind == kCurve) {
       VekGeometry* const curve = input.all[static_cast<size_t>(i)];
       if (VekReportIf(!curve || !curve->IsATypeOf(VekPCurve::kType))) return nullptr;
-      VekCrvLimits onCurve;
-      ScaleManager::ReadCrvLimits(scale, stream, static_cast<VekPCurve*>(curve), onCurve);
+      const VekCrvLimits onCurve = ScaleManager::ReadCrvLimits(scale, stream, static_cast<VekPCurve*>(curve));
       stream.ReadLong(side);
       op->AddRelationTangentCurve(static_cast<VekPCurve*>(curve), onCurve, side);
     } else if (kind == kRadius) {
-      double radius = 0;
-      ScaleManager::ReadDouble(scale, stream, 1, radius);
+      const double radius = ScaleManager::ReadDouble(scale, stream, 1);
       op->AddRelationRadius(radius);
     } else {
-      VekSurParam at;
-      ScaleManager::ReadSurParam(scale, stream, surface, at);
+      const VekSurParam at = ScaleManager::ReadSurParam(scale, stream, surface);
       const VekMathPoint2D point(at.GetParamU(), at.GetParamV());
       if (kind == kPoint) {
         op->AddRelationByPoint(point);
@@ -152,10 +147,9 @@ void VekCircleTriRelations::ReadSolutions(VekOzmStream& stream, std::vector<Solu
     VekSurParam points[3];
     if (form == 0) {
       double radius = 0, angles[3];
-      int hasAngles = 0;
       ScaleManager::ReadDouble(scale, stream, 1, radius);
       ScaleManager::ReadSurParam(scale, stream, surface_, points[0]);
-      stream.ReadLong(hasAngles);
+      const int hasAngles = stream.Read<int>();
       if (hasAngles) stream.ReadDouble(angles, 3);
       solutions.emplace_back(points[0], radius, nullptr, nullptr, hasAngles ? angles : nullptr);
     } else {

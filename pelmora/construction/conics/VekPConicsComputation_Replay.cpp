@@ -16,17 +16,12 @@
 #include "pelmora/construction/VekPConicsComputation.h"
 #include "pelmora/distance/VekInclusionPtPCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekPConicsComputation::GetOperatorId() { return VekIdOf<"VekPConicsComputation">(); }
 VekGeoOpTimer* VekPConicsComputation::GetTimer() { return VekTimerOf<"VekPConicsComputation">(); }
-VekExtOzmReplay* VekPConicsComputation::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
-}
-
 static void WritePoint(VekOzmStream& stream, const VekMathPoint2D& point) {
   stream.WriteDouble(point[0]), stream.WriteDouble(point[1]);
 }
@@ -92,7 +87,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPConicsComputation(VekOzmStr
   op->ReadInput(stream, input.scale.get(), levelOfRuntime, versionOfStream);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekPConicsComputation", &VekLoadVekPConicsComputation);
+static const VekReplayLoader loader("VekPConicsComputation", &VekLoadVekPConicsComputation, 3);
 
 void VekPConicsComputation::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(kind_), stream.WriteLong(orientation_);

@@ -41,9 +41,8 @@ void VekCornerPCrvPCrvCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCornerPCrvPCrvCx2(VekOzmStream& stream, short, short) {
   int sides[2] = {0, 0};
-  double radius = 0;
   for (int& side : sides) stream.ReadLong(side);
-  stream.ReadDouble(radius);
+  double radius = stream.Read<double>();
   VekScaledInput input(stream, "InputGeometry", "VekCornerPCrvPCrvCx2", 2);
   if (VekReportIf(!input.geometry || !input.all[0]->IsATypeOf(VekPCurve::kType) ||
                   !input.all[1]->IsATypeOf(VekPCurve::kType)))
@@ -58,8 +57,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCornerPCrvPCrvCx2(VekOzmStre
   int hasIndication = 0;
   if (sides[0] == 0 || sides[1] == 0) stream.ReadLong(hasIndication);
   if (hasIndication) {
-    VekSurParam at;
-    ScaleManager::ReadSurParam(input.scale.get(), stream, first->GetSurface(), at);
+    const VekSurParam at = ScaleManager::ReadSurParam(input.scale.get(), stream, first->GetSurface());
     VekPointOnSurface* const point = input.factory->CreatePointOnSurface(at, first->GetSurface());
     op.reset(VekCreateCornerPCrvPCrv(input.factory, configuration, first, second, point, radius, VekSkillUnrun));
     input.factory->Remove(point);

@@ -84,10 +84,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCornerPtPCrvCx2(VekOzmStream
   VekGeoFactory* factory = pack.GetFactory();
   ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  double radius = 0;
-  short side = 0;
-  ScaleManager::ReadDouble(scale, stream, 1, radius);
-  stream.ReadShort(side);
+  const double radius = ScaleManager::ReadDouble(scale, stream, 1);
+  const short side = stream.Read<short>();
   const auto* const on = static_cast<const VekPCurve*>(curve);
   VekCornerPtPCrv* const op =
       points[1] ? VekCreateCornerPtPCrv(factory, configuration, points[0], on, points[1], radius, VekSkillUnrun)

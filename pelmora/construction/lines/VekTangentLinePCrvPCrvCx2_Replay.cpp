@@ -14,17 +14,12 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekTangentLinePCrvPCrvCx2::GetOperatorId() { return VekIdOf<"VekTangentLinePCrvPCrv">(); }
 VekGeoOpTimer* VekTangentLinePCrvPCrvCx2::GetTimer() { return VekTimerOf<"VekTangentLinePCrvPCrv">(); }
-
-VekExtOzmReplay* VekTangentLinePCrvPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekTangentLinePCrvPCrvCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -55,7 +50,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTangentLinePCrvPCrv(VekOzmSt
   for (int i = 0; i < 2; ++i) op->SetLimits(curves[i], limits[i]);
   return op;
 }
-static const VekReplayLoader loader("VekTangentLinePCrvPCrv", &VekLoadVekTangentLinePCrvPCrv);
+static const VekReplayLoader loader("VekTangentLinePCrvPCrv", &VekLoadVekTangentLinePCrvPCrv, 1);
 
 // The lines and their contacts as geometry, which is removed at the end.
 class VekTangentLinePCrvPCrvCx2::PassingResults {

@@ -19,7 +19,6 @@
 #include "pelmora/curve_tools/VekCreateBounding.h"
 #include "pelmora/factories/ConstructionFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -27,10 +26,6 @@ using ScaleManager = VekGeoQBRScaleManager;
 const VekString* VekTriTangentPCrvCx2::GetOperatorId() { return VekIdOf<"VekTriTangentPCrv">(); }
 
 // 2: with a configuration; 3: with limits of the radius
-VekExtOzmReplay* VekTriTangentPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
-}
-
 void VekTriTangentPCrvCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   for (const int side : sides_) stream.WriteLong(side);
@@ -60,8 +55,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream&
   std::unique_ptr<VekTriTangentPCrv> op(VekCreateTriTangentPCrv(
       input.factory, configuration, curves[0], sides[0], curves[1], sides[1], curves[2], sides[2], VekSkillUnrun));
   for (const VekPCurve* curve : curves) {
-    VekCrvLimits limits;
-    ScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
+    const VekCrvLimits limits = ScaleManager::ReadCrvLimits(input.scale.get(), stream, curve);
     op->SetLimits(curve, limits);
   }
   uchar hasRadii = 0;
@@ -73,7 +67,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream&
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekTriTangentPCrv", &VekLoadVekTriTangentPCrv);
+static const VekReplayLoader loader("VekTriTangentPCrv", &VekLoadVekTriTangentPCrv, 3);
 
 int VekTriTangentPCrvCx2::CountRecorded() const { return static_cast<int>(std::min<size_t>(circles_.size(), 100)); }
 

@@ -9,14 +9,9 @@
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekBendOperatorImpl::GetOperatorId() { return VekIdOf<"VekBendOperatorImpl">(); }
-VekExtOzmReplay* VekBendOperatorImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 bool VekBendOperatorImpl::GetInput(VekBendRecord& input) const {
   if (VekReportIf(!GetFactory() || !HasPoints())) return false;
   input.factory = GetFactory(), input.configuration = configuration_.Get(), input.radius = radius_;
@@ -105,4 +100,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBendOperatorImpl(VekOzmStrea
   VekGeoQBRScaleManager::SetScaleManager(op, input.scale);
   return op;
 }
-static const VekReplayLoader loader("VekBendOperatorImpl", &VekLoadVekBendOperatorImpl);
+static const VekReplayLoader loader("VekBendOperatorImpl", &VekLoadVekBendOperatorImpl, 1);

@@ -5,14 +5,9 @@
 #include "VekReportIf.h"
 #include "pelmora/curve_tools/VekBendSolver.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekBendSolver::GetOperatorId() { return VekIdOf<"VekBendSolver">(); }
-VekExtOzmReplay* VekBendSolver::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 VekBendRecord VekBendSolver::GetInput() const {
   return {GetFactory(), configuration_.Get(), {start_, end_}, {startDirection_, endDirection_}, radius_};
 }
@@ -47,12 +42,12 @@ void VekBendSolver::WriteOutput(VekOzmStream& stream) {
 
 uchar VekBendSolver::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   if (VekReportIf(!GetFactory())) return uchar(0);
-  int diagnostic = 0, count = 0, explicitCase = 0;
+  int diagnostic = 0, count = 0;
   stream.ReadLong(diagnostic), stream.ReadLong(count);
   if (diagnostic != diagnostic_ || count != GetResultSize()) return 0;
   if (count == 0) return 1;
   if (!VekBendRecord::AreCurvesValid(stream, out, this, results_)) return 0;
-  stream.ReadLong(explicitCase);
+  const int explicitCase = stream.Read<int>();
   return explicitCase == explicitCase_;
 }
 
@@ -73,11 +68,11 @@ void VekBendSolver::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekBendSolver::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int diagnostic = 0, count = 0, explicitCase = 0;
+  int diagnostic = 0, count = 0;
   stream.ReadLong(diagnostic), stream.ReadLong(count);
   TellOutcome(out, diagnostic, count);
   if (count) VekBendRecord::TellCurves(stream, out, count, "   Sub-element[ ");
-  stream.ReadLong(explicitCase);
+  const int explicitCase = stream.Read<int>();
   TellCase(out, explicitCase);
 }
 
@@ -93,4 +88,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBendSolver(VekOzmStream& str
   VekGeoQBRScaleManager::SetScaleManager(op.get(), input.scale);
   return op.release();
 }
-static const VekReplayLoader loader("VekBendSolver", &VekLoadVekBendSolver);
+static const VekReplayLoader loader("VekBendSolver", &VekLoadVekBendSolver, 1);

@@ -9,14 +9,9 @@
 #include "VekScaledInput.h"
 #include "pelmora/curve_tools/VekContinuousBySamePCrv.h"
 #include "pelmora/factories/CurveToolsFactories.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekContinuousBySamePCrv::GetOperatorId() { return VekIdOf<"VekContinuousBySamePCrv">(); }
-
-VekExtOzmReplay* VekContinuousBySamePCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekContinuousBySamePCrv::Dump(VekOzmOutput& out) {
   out << "\n Edge Curve 1: \n";
@@ -61,4 +56,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekContinuousBySamePCrv(VekOzmS
       input.factory, configuration, static_cast<VekEdgeCurve*>(all[0]), static_cast<VekEdgeCurve*>(all[1]),
       static_cast<VekPointOnEdgeCurve*>(all[2]), static_cast<VekPointOnEdgeCurve*>(all[3]))));
 }
-static const VekReplayLoader loader("VekContinuousBySamePCrv", &VekLoadVekContinuousBySamePCrv);
+static const VekReplayLoader loader("VekContinuousBySamePCrv", &VekLoadVekContinuousBySamePCrv, 1);

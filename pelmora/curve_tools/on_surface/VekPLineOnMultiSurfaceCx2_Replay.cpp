@@ -19,17 +19,12 @@
 #include "VekTimerOf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekPLineOnMultiSurfaceCx2::GetOperatorId() { return VekIdOf<"VekPLineOnMultiSurface">(); }
 VekGeoOpTimer* VekPLineOnMultiSurfaceCx2::GetTimer() { return VekTimerOf<"VekPLineOnMultiSurface">(); }
-
-VekExtOzmReplay* VekPLineOnMultiSurfaceCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekPLineOnMultiSurfaceCx2::WriteInput(VekOzmStream& stream) {
   if (!multiSurface_) return VekOzmnull();
@@ -71,8 +66,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPLineOnMultiSurface(VekOzmSt
   for (int i = 0; i < nU; ++i)
     for (int j = 0; j < nV; ++j) {
       auto* const surface = VekReadAs<VekSurface>(input.all[size_t(i * nV + j)]);
-      VekSurLimits limits;
-      ScaleManager::ReadSurLimits(scale, stream, surface, limits);
+      const VekSurLimits limits = ScaleManager::ReadSurLimits(scale, stream, surface);
       grid->SetSurface(i, j, surface, limits);
       const int odd = (i + j) % 2;  // a checkerboard
       VekOzmDebug::PutColor(surface, 15 * odd, 15 - 15 * odd, 0);
@@ -99,7 +93,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPLineOnMultiSurface(VekOzmSt
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekPLineOnMultiSurface", &VekLoadVekPLineOnMultiSurface);
+static const VekReplayLoader loader("VekPLineOnMultiSurface", &VekLoadVekPLineOnMultiSurface, 1);
 
 static void Fill(VekGeometryPack& pack, const VekListPtrVekPCurve& curves) {
   for (int i = 1; i <= curves.Size(); ++i) pack.AddCurve(curves[i], curves[i]->GetLimits());

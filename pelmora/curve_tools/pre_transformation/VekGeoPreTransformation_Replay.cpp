@@ -19,17 +19,12 @@
 #include "pelmora/analysis/VekCheckSurface.h"
 #include "pelmora/curve_tools/VekGeoPreTransformation.h"
 #include "pelmora/factories/AnalysisFactories.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekGeoPreTransformation::GetOperatorId() { return VekIdOf<"GeoPreTransformation">(); }
 VekGeoOpTimer* VekGeoPreTransformation::GetTimer() { return VekTimerOf<"GeoPreTransformation">(); }
-VekExtOzmReplay* VekGeoPreTransformation::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 VekOzmOperator::VekCheckDiagnostic VekGeoPreTransformation::Check(const VekSurface* surface, VekOzmOutput& out) const {
   const std::unique_ptr<VekCheckSurface> check(VekCreateCheckSurface(GetFactory(), configuration_.Get(), surface));
   if (!check) return VekCheckError;
@@ -84,7 +79,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadGeoPreTransformation(VekOzmStre
   return input.HandOver(std::make_unique<VekGeoPreTransformation>(input.factory, VekReadAs<VekSurface>(input.all[0]),
                                                                   count - 1, curves.data(), limits.data(), nullptr));
 }
-static const VekReplayLoader loaders[] = {{"GeoPreTransformation", &VekLoadGeoPreTransformation},
+static const VekReplayLoader loaders[] = {{"GeoPreTransformation", &VekLoadGeoPreTransformation, 1},
                                           {"VekGeoPreTransformation", &VekLoadGeoPreTransformation}};
 
 static void WriteMap(VekOzmStream& stream, const VekMathTransformation2D& map) {
@@ -121,8 +116,7 @@ struct Recorded {
 }  // namespace
 
 uchar VekGeoPreTransformation::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar hasSurface = 0;
-  stream.ReadBoolean(hasSurface, "SurfaceOutNotNull");
+  const bool hasSurface = stream.Read<bool>();
   if (hasSurface != (result_ != nullptr)) {
     out << (hasSurface ? "_SurfaceOut should not be null\n" : "_SurfaceOut should be null\n");
     return 0;
@@ -164,8 +158,7 @@ void VekGeoPreTransformation::Dump(VekOzmOutput& out) {
 }
 
 void VekGeoPreTransformation::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar hasSurface = 0;
-  stream.ReadBoolean(hasSurface, "SurfaceOutNotNull");
+  const bool hasSurface = stream.Read<bool>();
   if (!hasSurface) {
     out << " SurfaceOut = 0\n";
     return;

@@ -16,17 +16,12 @@
 #include "VekScaledInput.h"
 #include "VekTimerOf.h"
 #include "pelmora/curve_tools/VekRollLinesComputation.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekRollLinesComputation::GetOperatorId() { return VekIdOf<"VekRollLinesComputation">(); }
 VekGeoOpTimer* VekRollLinesComputation::GetTimer() { return VekTimerOf<"VekRollLinesComputation">(); }
-
-VekExtOzmReplay* VekRollLinesComputation::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekRollLinesComputation::WriteInput(VekOzmStream& stream) {
   if (!GetFactory()) return VekOzmnull();
@@ -58,7 +53,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekRollLinesComputation(VekOzmS
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekRollLinesComputation", &VekLoadVekRollLinesComputation);
+static const VekReplayLoader loader("VekRollLinesComputation", &VekLoadVekRollLinesComputation, 1);
 
 void VekRollLinesComputation::WriteOutput(VekOzmStream& stream) {
   stream.WriteBoolean(isFound_);

@@ -19,12 +19,7 @@
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
-
-VekExtOzmReplay* VekEdgeCrvSimplify::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
-}
 
 // --- Inputs
 
@@ -46,17 +41,15 @@ void VekEdgeCrvSimplify::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCrvSimplify(VekOzmStream& stream, short,
                                                                     short versionOfStream) {
-  int merged = 0, entries = 0;
-  stream.ReadLong(merged);
-  stream.ReadLong(entries);
+  const int merged = stream.Read<int>();
+  const int entries = stream.Read<int>();
   constexpr int kMost = 1 << 24;  // more can only be a damaged record
   if (VekReportIf(merged < 0 || entries < 0 || merged > kMost || entries > kMost)) return nullptr;
   // The oldest records name a surface after each entry.
   const int step = versionOfStream == 1 ? 2 : 1, count = 3 * merged + step * entries;
   VekScaledInput input(stream, "", "VekEdgeCrvSimplify", count + 1, count);
-  uchar isSimulation = 0, forcesReference = 0;
-  stream.ReadBoolean(isSimulation);
-  stream.ReadBoolean(forcesReference);
+  const bool isSimulation = stream.Read<bool>();
+  const bool forcesReference = stream.Read<bool>();
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   if (!input.geometry) return nullptr;
 
@@ -78,7 +71,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCrvSimplify(VekOzmStream
   input.factory->Remove(input.geometry);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekEdgeCrvSimplify", &VekLoadVekEdgeCrvSimplify);
+static const VekReplayLoader loader("VekEdgeCrvSimplify", &VekLoadVekEdgeCrvSimplify, 2);
 
 // --- Results
 
@@ -102,12 +95,12 @@ uchar VekEdgeCrvSimplify::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out
   VekOzmOperator::ValidateOutput(stream, out, version);
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   if (VekReportMissing(GetFactory())) return 0;
-  short orientation = 0, recordedOrientation = 0, recordedNew = 0, recordedPoints = 0;
-  stream.ReadShort(recordedOrientation);
-  stream.ReadShort(recordedNew);
+  short orientation = 0;
+  const short recordedOrientation = stream.Read<short>();
+  stream.Read<short>();  // whether the result was new
   VekEdgeCurve* const result = GetResult(&orientation, nullptr);
   bool isValid = recordedOrientation == orientation;
-  stream.ReadShort(recordedPoints);
+  const short recordedPoints = stream.Read<short>();
   VekPointOnEdgeCurve *start = nullptr, *end = nullptr;
   const short hasPoints = GetPoecs(&start, &end);
   isValid = isValid && recordedPoints == hasPoints;
@@ -206,13 +199,11 @@ void VekEdgeCrvSimplify::DumpOutput(VekOzmOutput& out) {
 
 void VekEdgeCrvSimplify::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   VekOzmOperator::DumpOutput(stream, out, version);
-  short orientation = 0, isNew = 0, hasPoints = 0;
-  uchar isSimplifiable = 0;
-  stream.ReadShort(orientation);
-  stream.ReadShort(isNew);
+  const short orientation = stream.Read<short>();
+  const short isNew = stream.Read<short>();
   TellOrientation(out, orientation, isNew);
-  stream.ReadShort(hasPoints);
-  stream.ReadBoolean(isSimplifiable);
+  const short hasPoints = stream.Read<short>();
+  const bool isSimplifiable = stream.Read<bool>();
   TellSimplifiable(out, isSimplifiable == 1);
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleReference);

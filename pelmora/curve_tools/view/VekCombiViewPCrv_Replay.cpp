@@ -13,14 +13,9 @@
 #include "VekScaledInput.h"
 #include "pelmora/curve_tools/VekCombiViewPCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekCombiViewPCrv::GetOperatorId() { return VekIdOf<"VekCombiViewPCrv">(); }
-VekExtOzmReplay* VekCombiViewPCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekCombiViewPCrv::WriteInput(VekOzmStream& stream) {
   VekGeometry* const inputs[] = {views_[0].geometry, views_[1].geometry, views_[0].plane, views_[1].plane, support_};
   stream.WriteGeometryZ9(inputs, 5, "InputGeometry");
@@ -41,13 +36,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCombiViewPCrv(VekOzmStream& 
   for (size_t i = 0; i < 2; ++i) {
     if (!input.all[i]->IsATypeOf(VekPCurve::kType)) continue;
     const auto* const curve = VekReadAs<VekPCurve>(input.all[i]);
-    VekCrvLimits limits;
-    VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
+    const VekCrvLimits limits = VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve);
     op->SetLimits(curve, limits);
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekCombiViewPCrv", &VekLoadVekCombiViewPCrv);
+static const VekReplayLoader loader("VekCombiViewPCrv", &VekLoadVekCombiViewPCrv, 1);
 
 void VekCombiViewPCrv::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(GetNumberOfCurves());

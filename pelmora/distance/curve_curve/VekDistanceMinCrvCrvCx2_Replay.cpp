@@ -17,12 +17,11 @@
 #include "VekPointOnCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekTolerance.h"
-#include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -35,10 +34,6 @@ enum Version : short { kMayHaveConfiguration = 2, kHasMaxDistance = 3, kHasConfi
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekDistanceMinCrvCrvCx2::GetOperatorId() { return VekIdOf<"VekDistanceMinCrvCrv">(); }
-
-VekExtOzmReplay* VekDistanceMinCrvCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 // --- Inputs
 
@@ -54,43 +49,35 @@ void VekDistanceMinCrvCrvCx2::WriteInput(VekOzmStream& stream) {
 
 // The oldest records have no configuration, the next ones no largest distance.
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinCrvCrv(VekOzmStream& stream, short, short version) {
-  int count = 2;
-  stream.ReadLong(count);
-  VekGeometry* geometry[2] = {nullptr, nullptr};
-  if (count == 2) stream.ReadGeometryZ9(geometry, count, "InputGeometry");
-  for (const VekGeometry* curve : geometry)
-    if (VekReportIf(!curve || !curve->IsATypeOf(VekCurve::kType) || !curve->GetFactory())) return nullptr;
-  VekGeoFactory* factory = geometry[0]->GetFactory();
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekDistanceMinCrvCrv"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
+  if (VekReportIf(stream.Read<int>() != 2)) return nullptr;
+  VekScaledInput input(stream, "InputGeometry", "VekDistanceMinCrvCrv", 2);
+  if (!input.geometry) return nullptr;
   VekCurve* curves[2];
   VekCrvLimits limits[2];
   for (int i = 0; i < 2; ++i) {
-    curves[i] = VekReadAs<VekCurve>(scale ? scale->GetScaledGeometry(geometry[i]) : geometry[i]);
-    ScaleManager::ReadCrvLimits(scale.get(), stream, curves[i], limits[i]);
+    if (VekReportIf(!input.all[i]->IsATypeOf(VekCurve::kType))) return nullptr;
+    curves[i] = VekReadAs<VekCurve>(input.all[i]);
+    ScaleManager::ReadCrvLimits(input.scale.get(), stream, curves[i], limits[i]);
   }
   VekSoftwareConfiguration* configuration = nullptr;
   if (version >= kHasConfiguration) {
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
   } else if (version >= kMayHaveConfiguration) {
-    uchar hasConfiguration = 0;
-    stream.ReadBoolean(hasConfiguration);
+    const bool hasConfiguration = stream.Read<bool>();
     if (hasConfiguration) {
       configuration = VekCreateSoftwareConfiguration();
       stream.ReadConfig(configuration);
       stream.KeepConfiguration(configuration);
     }
   }
-  auto op = std::make_unique<VekDistanceMinCrvCrvCx2>(factory, configuration, curves[0], curves[1]);
+  auto op = std::make_unique<VekDistanceMinCrvCrvCx2>(input.factory, configuration, curves[0], curves[1]);
   double most = -1;
-  if (version >= kHasMaxDistance) ScaleManager::ReadDouble(scale.get(), stream, 1, most);
+  if (version >= kHasMaxDistance) ScaleManager::ReadDouble(input.scale.get(), stream, 1, most);
   if (most > 0) op->SetMaxDistance(most);
   op->SetLimits(limits[0], limits[1]);
-  ScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekDistanceMinCrvCrv", &VekLoadVekDistanceMinCrvCrv);
+static const VekReplayLoader loader("VekDistanceMinCrvCrv", &VekLoadVekDistanceMinCrvCrv, kNewest);
 
 VekOzmOperator::VekCheckDiagnostic VekDistanceMinCrvCrvCx2::CheckInput(VekOzmOutput& out) {
   VekCheckDiagnostic worst = VekCheckOK;
@@ -171,15 +158,13 @@ void VekDistanceMinCrvCrvCx2::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekDistanceMinCrvCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar isFound = 0;
-  stream.ReadBoolean(isFound);
+  const bool isFound = stream.Read<bool>();
   if (!isFound) {
     out << " No Distance min found \n";
     return;
   }
-  double distance = 0;
   VekCrvParam params[2];
-  stream.ReadDouble(distance, "DistMin");
+  const double distance = stream.Read<double>();
   stream.ReadCrvParam(params[0], curve_[0], "Crv1Param");
   stream.ReadCrvParam(params[1], curve_[1], "Crv2Param");
   out << " Distance min found : " << distance << "\n";
@@ -215,8 +200,7 @@ VekOzmOperator::VekCheckDiagnostic VekDistanceMinCrvCrvCx2::CheckOutput(VekOzmOu
 
 uchar VekDistanceMinCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   if (VekReportIf(!curve_[0] || !curve_[1] || !GetFactory())) return 0;
-  uchar isFound = 0;
-  stream.ReadBoolean(isFound);
+  const bool isFound = stream.Read<bool>();
   if ((isFound != 0) != (MinDistanceFound() != 0)) return 0;
   if (!isFound) return 1;
   ScaleManager* scale = ScaleManager::GetScaleManager(this);

@@ -60,7 +60,6 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   virtual void ReadInputOptions(VekOzmStream& stream, short version);  // what WriteInput wrote after the configuration
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

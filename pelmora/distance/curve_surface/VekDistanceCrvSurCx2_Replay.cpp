@@ -18,7 +18,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using Debug = VekGeoOpDebug;
@@ -32,10 +31,6 @@ void DumpPlaces(VekOzmOutput& out, const VekCrvParam& w, const VekSurParam& uv) 
 }
 
 }  // namespace
-
-VekExtOzmReplay* VekDistanceCrvSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekDistanceCrvSurCx2::WriteInput(VekOzmStream& stream) {
   VekGeometryPack pack(configuration_.Get(), nullptr);
@@ -53,10 +48,9 @@ void VekDistanceCrvSurCx2::WriteInput(VekOzmStream& stream) {
 
 void VekDistanceCrvSurCx2::ReadInputOptions(VekOzmStream& stream, short /*version*/) {
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
-  int type, count;
-  stream.ReadLong(type);
+  const int type = stream.Read<int>();
   SetDistanceType(static_cast<VekDistanceType>(type));
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   Forget();
   inits_.clear();
   for (int i = 0; i < count; ++i) {
@@ -81,7 +75,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceCrvSur(VekOzmStream&
   op->SetLimits(record.onCurve), op->SetLimits(record.onSurface);
   return op.release();
 }
-static const VekReplayLoader loader("VekDistanceCrvSur", &VekLoadVekDistanceCrvSur);
+static const VekReplayLoader loader("VekDistanceCrvSur", &VekLoadVekDistanceCrvSur, 1);
 
 // --- Results
 
@@ -99,28 +93,23 @@ void VekDistanceCrvSurCx2::WriteOutput(VekOzmStream& stream) {
 uchar VekDistanceCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
   if (VekReportIf(!GetFactory())) return 0;
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
-  int count;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   if (size_t(count) != solutions_.size()) {
     out << " !! Number of points solution are different. !! \n";
     return 0;
   }
   out << " @@ Same numbers of point solution.\n";
-  double best;
-  ScaleManager::ReadDouble(scale, stream, 2, best);
+  stream.Read<double>();  // the least square distance
   VekReferenceCheck check(out, GetFactory()->GetResolution());
   if (count > 0)
     out << "**** Compare all the CrvParams and SurParams with the reference"
         << " Error tolerance = " << check.GetErrorTolerance()
         << " and warning tolerance = " << check.GetWarningTolerance() << "\n";
   for (const Solution& solution : solutions_) {
-    VekCrvParam w;
-    VekSurParam uv;
-    double distance;
-    ScaleManager::ReadCrvParam(scale, stream, curve_, w);
-    ScaleManager::ReadSurParam(scale, stream, surface_, uv);
-    ScaleManager::ReadDouble(scale, stream, 1, distance);
+    const VekCrvParam w = ScaleManager::ReadCrvParam(scale, stream, curve_);
+    const VekSurParam uv = ScaleManager::ReadSurParam(scale, stream, surface_);
+    const double distance = ScaleManager::ReadDouble(scale, stream, 1);
     // Between places that are equally near, rounding decides.
     const double apart = curve_->EvalPoint(solution.w).DistanceTo(surface_->EvalPoint(solution.uv));
     if (std::fabs(apart - distance) <= check.GetWarningTolerance()) continue;
@@ -165,18 +154,13 @@ void VekDistanceCrvSurCx2::DumpOutput(VekOzmOutput& out) {
 
 void VekDistanceCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
-  int count;
-  double best;
-  stream.ReadLong(count);
-  ScaleManager::ReadDouble(scale, stream, 2, best);
+  const int count = stream.Read<int>();
+  stream.Read<double>();  // the least square distance
   out << "Version de la stream : " << version << "\nNbPoints   = " << count << "\n";
   for (int i = 1; i <= count; ++i) {
-    VekCrvParam w;
-    VekSurParam uv;
-    double distance;
-    ScaleManager::ReadCrvParam(scale, stream, curve_, w);
-    ScaleManager::ReadSurParam(scale, stream, surface_, uv);
-    ScaleManager::ReadDouble(scale, stream, 1, distance);
+    const VekCrvParam w = ScaleManager::ReadCrvParam(scale, stream, curve_);
+    const VekSurParam uv = ScaleManager::ReadSurParam(scale, stream, surface_);
+    const double distance = ScaleManager::ReadDouble(scale, stream, 1);
     out << "**Point " << i << ": param sur la curve = ";
     DumpPlaces(out, w, uv);
     out << "Distance = " << distance << "\n";

@@ -136,16 +136,14 @@ static void ReadExtrema(VekOzmStream& stream, VekOzmOperator* op, const VekExtra
 }
 
 void VekExtraDistanceComputation::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   out << "Found Extrema Number : " << count << "\n";
   ReadExtrema<Extremum>(stream, this, elements_, count,
                         [&](int, const Extremum& extremum) { TellPlaces(out, extremum); });
 }
 
 uchar VekExtraDistanceComputation::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   bool agrees = count == static_cast<int>(extrema_.size());
   const double resolution = tolerance_.Resolution();
   ReadExtrema<Extremum>(stream, this, elements_, agrees ? count : 0, [&](int k, const Extremum& recorded) {

@@ -18,7 +18,6 @@
 #include "pelmora/distance/VekExtraDistanceComputation.h"
 #include "pelmora/distance/VekExtraDistanceRecognition.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -106,10 +105,6 @@ void VekExtraDistanceImp::Get(VekLocalDistanceType&, VekLocalDistanceType&, VekR
 const VekString* VekExtraDistanceImp::GetOperatorId() { return VekIdOf<"VekExtraDistanceImp">(); }
 VekGeoOpTimer* VekExtraDistanceImp::GetTimer() { return VekTimerOf<"VekExtraDistanceImp">(); }
 
-VekExtOzmReplay* VekExtraDistanceImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekExtraDistanceImp::Dump(VekOzmOutput& out) {
   static const char* const kinds[] = {"Surface-Surface", "Surface-Curve", "Surface-Point", "Curve-Curve",
                                       "Curve-Point"};
@@ -155,15 +150,11 @@ void VekExtraDistanceImp::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtraDistanceImp(VekOzmStream& stream, short, short) {
-  short version;
-  VekSoftwareConfiguration* configuration = nullptr;
-  int mode, kind;
-  double resolution;
-  stream.ReadShort(version, "iVersion");
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  stream.ReadLong(mode);
-  stream.ReadLong(kind);
-  stream.ReadDouble(resolution);
+  stream.Read<short>();  // the version, which nothing depends on
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  const int mode = stream.Read<int>();
+  const int kind = stream.Read<int>();
+  stream.Read<double>();  // the resolution
   VekGeometry* geometry[2] = {nullptr, nullptr};
   stream.ReadGeometryZ9(geometry, 2, "InputGeometry");
   if (VekReportIf(!geometry[0] || !geometry[0]->GetFactory())) return nullptr;
@@ -178,8 +169,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtraDistanceImp(VekOzmStrea
   std::optional<VekExtraDistanceElement> elements[2];
   for (int i = 0; i < (hasPoint ? 1 : 2); ++i) {
     VekGeometry* const scaled = ScaleManager::GetScaledObject(scale, geometry[i]);
-    uchar hasLimits = 0;
-    stream.ReadBoolean(hasLimits);
+    const bool hasLimits = stream.Read<bool>();
     if (scaled && scaled->IsATypeOf(VekSurface::kType)) {
       auto* const surface = static_cast<VekSurface*>(scaled);
       VekSurLimits limits;
@@ -204,9 +194,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtraDistanceImp(VekOzmStrea
                                              static_cast<VekLocalDistanceType>(types[0]),
                                              static_cast<VekLocalDistanceType>(types[1]));
     } else {
-      double distance = 0;
       VekMathPoint points[2];
-      ScaleManager::ReadDouble(scale, stream, 1, distance);
+      const double distance = ScaleManager::ReadDouble(scale, stream, 1);
       for (VekMathPoint& one : points) ScaleManager::ReadPoint(scale, stream, one, "InputRecognition");
       op = new VekExtraDistanceRecognition(factory, configuration, *elements[0], *elements[1], distance, points[0],
                                            points[1]);
@@ -220,5 +209,5 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtraDistanceImp(VekOzmStrea
   ScaleManager::SetScaleManager(op, scale);
   return op;
 }
-static const VekReplayLoader loaders[] = {{"VekExtraDistanceImp", &VekLoadVekExtraDistanceImp},
+static const VekReplayLoader loaders[] = {{"VekExtraDistanceImp", &VekLoadVekExtraDistanceImp, 1},
                                           {"VekExtraDistance", &VekLoadVekExtraDistanceImp}};

@@ -54,7 +54,6 @@ class VekDistanceExtremaCrvCrvAbstract : public VekDistanceExtremaCrvCrv {
   void ReadInputOptions(VekOzmStream& stream, VekGeoQBRScaleManager* scale);
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
   virtual std::unique_ptr<VekDistanceExtremaEquation> CreateEquation() const = 0;
   virtual bool IsInPlane() const { return false; }

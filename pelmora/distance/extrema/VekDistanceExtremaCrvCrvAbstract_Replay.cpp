@@ -14,15 +14,10 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
-
-VekExtOzmReplay* VekDistanceExtremaCrvCrvAbstract::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 // --- Inputs
 
@@ -100,7 +95,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceExtremaCrvCrvImp(Vek
       new VekDistanceExtremaCrvCrvImp(inputs.factory, inputs.configuration, inputs.curves[0], inputs.curves[1]), inputs,
       stream);
 }
-static const VekReplayLoader inSpace("VekDistanceExtremaCrvCrvImp", &VekLoadVekDistanceExtremaCrvCrvImp);
+static const VekReplayLoader inSpace("VekDistanceExtremaCrvCrvImp", &VekLoadVekDistanceExtremaCrvCrvImp, 1);
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceExtremaPCrvPCrvImp(VekOzmStream& stream, short, short) {
   const Inputs inputs = ReadInputs(stream);
@@ -117,7 +112,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceExtremaPCrvPCrvImp(V
                                                   static_cast<const VekPCurve*>(inputs.curves[1]), &secondToFirst),
                 inputs, stream);
 }
-static const VekReplayLoader inPlane("VekDistanceExtremaPCrvPCrvImp", &VekLoadVekDistanceExtremaPCrvPCrvImp);
+static const VekReplayLoader inPlane("VekDistanceExtremaPCrvPCrvImp", &VekLoadVekDistanceExtremaPCrvPCrvImp, 1);
 
 void VekDistanceExtremaCrvCrvAbstract::Dump(VekOzmOutput& out) {
   out << " -----------Inputs----------- \n";
@@ -194,8 +189,7 @@ void VekDistanceExtremaCrvCrvAbstract::DumpOutput(VekOzmStream& stream, VekOzmOu
   if (!state.keepsGoing) return;
   ScaleManager* scale = ScaleManager::GetScaleManager(this);
   const auto dump = [&](const char* title, auto record) {
-    int count = 0;
-    stream.ReadLong(count, "ExtremumSize");
+    const int count = stream.Read<int>();
     out << title << count << "\n";
     for (int i = 0; i < count; ++i) {
       record.Read(stream, curve_, scale);
@@ -227,8 +221,7 @@ uchar VekDistanceExtremaCrvCrvAbstract::ValidateOutput(VekOzmStream& stream, Vek
     return a.MainType == b.MainType;
   };
   const auto compare = [&](auto record, const auto& present, const char* name, const auto& isEqual) {
-    int count = 0;
-    stream.ReadLong(count, "ExtremumSize");
+    const int count = stream.Read<int>();
     const bool isSameCount = count == static_cast<int>(present.size());
     if (!isSameCount) out << " The number of extremum " << name << "solution is different. \n", agrees = false;
     for (int i = 1; i <= count; ++i) {

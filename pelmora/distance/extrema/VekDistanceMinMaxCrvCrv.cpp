@@ -28,7 +28,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -398,10 +397,9 @@ struct VekDistanceMinMaxCrvCrv::Record {
   std::vector<VekMathPoint> points;  // two for each solution
 
   Record(VekOzmStream& stream, const VekCurve* const curves[2], ScaleManager* scale) {
-    int count = 0;
     stream.ReadLong(mode, "OptMode");
     stream.ReadBoolean(isFound, "_IsSolution");
-    stream.ReadLong(count, "SolNb");
+    const int count = stream.Read<int>();
     for (int i = 0; i < count; ++i) {
       Solution one;
       ScaleManager::ReadDouble(scale, stream, 1, one.distance);
@@ -416,10 +414,6 @@ struct VekDistanceMinMaxCrvCrv::Record {
   }
 };
 
-VekExtOzmReplay* VekDistanceMinMaxCrvCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekDistanceMinMaxCrvCrv::WriteInput(VekOzmStream& stream) {
   stream.WriteShort(1, "iVersion");
   stream.WriteLong(static_cast<int>(mode_), "OptMode");
@@ -433,12 +427,9 @@ void VekDistanceMinMaxCrvCrv::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxCrvCrv(VekOzmStream& stream, short, short) {
-  short version = 0;
-  int mode = 0;
-  int count = 2;
-  stream.ReadShort(version, "iVersion");
-  stream.ReadLong(mode, "OptMode");
-  stream.ReadLong(count);
+  stream.Read<short>();  // the version, which nothing depends on
+  const int mode = stream.Read<int>();
+  const int count = stream.Read<int>();
   if (VekReportIf(count != 2)) return nullptr;
   VekScaledInput input(stream, "InputGeometry", "VekDistanceMinMaxCrvCrv", 2);
   if (VekReportIf(!input.geometry || !input.all[0]->IsATypeOf(VekCurve::kType) ||
@@ -451,14 +442,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxCrvCrv(VekOzmS
   ScaleManager::ReadCrvLimits(scale, stream, curves[1], limits[1], nullptr, "Crv2Limits");
   double most = -1;
   ScaleManager::ReadDouble(scale, stream, 1, most, "MaxDist");
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   auto op = std::make_unique<VekDistanceMinMaxCrvCrv>(input.factory, configuration, curves[0], limits[0], curves[1],
                                                       limits[1], static_cast<unsigned int>(mode));
   if (most > 0) op->SetMaxDistance(most);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekDistanceMinMaxCrvCrv", &VekLoadVekDistanceMinMaxCrvCrv);
+static const VekReplayLoader loader("VekDistanceMinMaxCrvCrv", &VekLoadVekDistanceMinMaxCrvCrv, 1);
 
 void VekDistanceMinMaxCrvCrv::Dump(VekOzmOutput& out) {
   static const char* const titles[] = {"Global Minimisation", "Global Maximisation", "Local Minimisation",

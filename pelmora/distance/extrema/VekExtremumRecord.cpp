@@ -114,8 +114,7 @@ void VekExtremumRecord::Read(VekOzmStream& stream, const VekCurve* const curves[
   ScaleManager::ReadDouble(scale, stream, 1, DistanceTolerance);
   ScaleManager::ReadDouble(scale, stream, 1, Scale);
   const auto readType = [&] {
-    int type = UndefinedExtremum;
-    stream.ReadLong(type);
+    const int type = stream.Read<int>();
     return type >= MinimalExtremum && type <= ConstantExtremum ? static_cast<VekExtremumType>(type) : UndefinedExtremum;
   };
   MainType = readType();
@@ -171,8 +170,7 @@ void VekExtremumAreaRecord::Write(VekOzmStream& stream, const VekCurve* const cu
 }
 
 void VekExtremumAreaRecord::Read(VekOzmStream& stream, const VekCurve* const curves[2], ScaleManager* scale) {
-  int type = UndefinedArea;
-  stream.ReadLong(type);
+  const int type = stream.Read<int>();
   AreaType =
       type >= MinimalArea && type <= MinimalAndMaximalArea ? static_cast<VekExtremumAreaType>(type) : UndefinedArea;
   if (AreaType == UndefinedArea) return;

@@ -24,7 +24,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -137,10 +136,6 @@ int VekPolarExtremumCoordPCrv::RunOperator() {
 const VekString* VekPolarExtremumCoordPCrv::GetOperatorId() { return VekIdOf<"VekPolarExtremumCoordPCrv">(); }
 VekGeoOpTimer* VekPolarExtremumCoordPCrv::GetTimer() { return VekTimerOf<"VekPolarExtremumCoordPCrv">(); }
 
-VekExtOzmReplay* VekPolarExtremumCoordPCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekPolarExtremumCoordPCrv::WriteInput(VekOzmStream& stream) {
   VekGeometry* curve = const_cast<VekPCurve*>(curve_);
   stream.WriteGeometryZ9(&curve, 1);
@@ -156,19 +151,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPolarExtremumCoordPCrv(VekOz
   VekScaledInput input(stream, "", "VekPolarExtremumCoordPCrv");
   if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType))) return nullptr;
   const auto* const curve = VekReadAs<VekPCurve>(input.geometry);
-  VekCrvLimits limits;
-  VekSurParam centre;
-  int coordinate, kind;
-  VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
-  VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, curve->GetSurface(), centre);
-  stream.ReadLong(coordinate);
-  stream.ReadLong(kind);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const VekCrvLimits limits = VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve);
+  const VekSurParam centre = VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, curve->GetSurface());
+  const int coordinate = stream.Read<int>();
+  const int kind = stream.Read<int>();
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return input.HandOver(std::make_unique<VekPolarExtremumCoordPCrv>(input.factory, configuration, curve, limits, centre,
                                                                     coordinate, kind));
 }
-static const VekReplayLoader loader("VekPolarExtremumCoordPCrv", &VekLoadVekPolarExtremumCoordPCrv);
+static const VekReplayLoader loader("VekPolarExtremumCoordPCrv", &VekLoadVekPolarExtremumCoordPCrv, 1);
 
 void VekPolarExtremumCoordPCrv::WriteOutput(VekOzmStream& stream) {
   stream.WriteBoolean(isFound_);
@@ -185,18 +176,16 @@ static void Tell(VekOzmOutput& out, bool isFound, double value) {
 void VekPolarExtremumCoordPCrv::DumpOutput(VekOzmOutput& out) { Tell(out, isFound_, value_); }
 
 void VekPolarExtremumCoordPCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar isFound;
   double value;
-  stream.ReadBoolean(isFound);
+  const bool isFound = stream.Read<bool>();
   VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, coordinate_ == Angle ? 0 : 1,
                                     value);
   Tell(out, isFound, value);
 }
 
 uchar VekPolarExtremumCoordPCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar isFound;
   double value;
-  stream.ReadBoolean(isFound);
+  const bool isFound = stream.Read<bool>();
   VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, coordinate_ == Angle ? 0 : 1,
                                     value);
   const double slack =

@@ -15,8 +15,8 @@
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekTolerance.h"
-#include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -34,11 +34,10 @@ struct VekDistanceMinMaxPtCrv::Record {
 
   Record(const VekOzmOperator* op, VekOzmStream& stream, const VekCurve* curve) {
     ScaleManager* const manager = ScaleManager::GetScaleManager(op);
-    int count = 0;
     stream.ReadLong(mode, "OptMode");
     stream.ReadBoolean(isFound, "_IsSolution");
     stream.ReadBoolean(isMultiForm, "IsMultiForm");
-    stream.ReadLong(count, "SolNb");
+    const int count = stream.Read<int>();
     for (int i = 0; i < count; ++i) {
       Solution one;
       ScaleManager::ReadDouble(manager, stream, 1, one.distance);
@@ -89,56 +88,47 @@ void VekDistanceMinMaxPtCrv::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxPtCrv(VekOzmStream& stream, short, short) {
-  short version = 0;
-  int mode = 0, forms = 0, initMode = 0;
+  int forms = 0;
   VekMathPoint point;
-  uchar isMultiForm = 0;
-  stream.ReadShort(version, "iVersion");
-  stream.ReadLong(mode, "OptMode");
+  stream.Read<short>();  // the version, which nothing depends on
+  const int mode = stream.Read<int>();
   stream.ReadPoint(point, "_Pt");
-  stream.ReadBoolean(isMultiForm, "IsMultiForm");
+  const bool isMultiForm = stream.Read<bool>();
   if (isMultiForm) stream.ReadLong(forms, "FormNb");
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "_Crv");
-  VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (VekReportIf(!factory || !geometry->IsATypeOf(VekCurve::kType) || (isMultiForm && !stream.GetReplayContext())))
+  VekScaledInput input(stream, "_Crv", "VekDistanceMinMaxPtCrv");
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType) ||
+                  (isMultiForm && !stream.GetReplayContext())))
     return nullptr;
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekDistanceMinMaxPtCrv"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
-  if (scale) {
-    geometry = scale->GetScaledGeometry(geometry);
-    scale->ScalePoint(point);
-  }
-  const auto* curve = VekReadAs<VekCurve>(geometry);
+  ScaleManager* const scale = input.scale.get();
+  if (scale) scale->ScalePoint(point);
+  const auto* curve = VekReadAs<VekCurve>(input.geometry);
 
   VekCrvParam low, high, start;
   double maxSquareDistance = 0;
   if (!isMultiForm) {
-    ScaleManager::ReadCrvParam(scale.get(), stream, curve, low, nullptr, "_StartParam");
-    ScaleManager::ReadCrvParam(scale.get(), stream, curve, high, nullptr, "_EndParam");
+    ScaleManager::ReadCrvParam(scale, stream, curve, low, nullptr, "_StartParam");
+    ScaleManager::ReadCrvParam(scale, stream, curve, high, nullptr, "_EndParam");
   }
-  stream.ReadLong(initMode, "InitMode");
-  if (initMode == 1) ScaleManager::ReadCrvParam(scale.get(), stream, curve, start, nullptr, "Param");
-  ScaleManager::ReadDouble(scale.get(), stream, 2, maxSquareDistance, "_MaxSqrDist");
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const int initMode = stream.Read<int>();
+  if (initMode == 1) ScaleManager::ReadCrvParam(scale, stream, curve, start, nullptr, "Param");
+  ScaleManager::ReadDouble(scale, stream, 2, maxSquareDistance, "_MaxSqrDist");
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
 
-  VekDistanceMinMaxPtCrv* op;
+  std::unique_ptr<VekDistanceMinMaxPtCrv> op;
   if (isMultiForm) {
-    auto* const form = new VekFrFNurbsMultiForm(curve, nullptr, factory->GetToleranceObject());
+    auto* const form = new VekFrFNurbsMultiForm(curve, nullptr, input.factory->GetToleranceObject());
     stream.GetReplayContext()->AddToolsToDelete(form);
-    op = new VekDistanceMinMaxPtCrv(factory, configuration, point, form, static_cast<unsigned>(mode));
+    op = std::make_unique<VekDistanceMinMaxPtCrv>(input.factory, configuration, point, form,
+                                                  static_cast<unsigned>(mode));
   } else {
-    op = new VekDistanceMinMaxPtCrv(factory, configuration, point, curve, VekCrvLimits(low, high, 1),
-                                    static_cast<unsigned>(mode));
+    op = std::make_unique<VekDistanceMinMaxPtCrv>(input.factory, configuration, point, curve,
+                                                  VekCrvLimits(low, high, 1), static_cast<unsigned>(mode));
   }
   if (initMode == 1) op->SetPointWithInit(point, start);
   op->SetMaxSqrDist(maxSquareDistance);
-  ScaleManager::SetScaleManager(op, scale.release());
-  return op;
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekDistanceMinMaxPtCrv", &VekLoadVekDistanceMinMaxPtCrv);
+static const VekReplayLoader loader("VekDistanceMinMaxPtCrv", &VekLoadVekDistanceMinMaxPtCrv, 1);
 
 void VekDistanceMinMaxPtCrv::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(static_cast<int>(mode_), "OptMode");

@@ -12,12 +12,11 @@
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekTolerance.h"
-#include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -54,10 +53,6 @@ void WriteRecord(VekOzmOutput& out, const Record& record, const char* afterDista
 }  // namespace
 
 const VekString* VekDistanceMinPtCrvCx2::GetOperatorId() { return VekIdOf<"VekDistanceMinPtCrv">(); }
-
-VekExtOzmReplay* VekDistanceMinPtCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 VekMathPoint VekDistanceMinPtCrvCx2::GetPlace() const { return curve_ ? curve_->EvalPoint(param_) : VekMathPoint(); }
 
@@ -135,40 +130,29 @@ uchar VekDistanceMinPtCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinPtCrv(VekOzmStream& stream, short, short) {
-  uchar isMultiForm = 0;
-  stream.ReadBoolean(isMultiForm, "IsMultiForm");
-  VekGeometry* geometry = nullptr;
-  if (!isMultiForm) stream.ReadGeometryZ9(&geometry, 1, "_Crv");
-  VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (!factory || !geometry->IsATypeOf(VekCurve::kType)) {  // a multi-form is not in its record
-    VekOzmnull();
-    return nullptr;
-  }
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekDistanceMinPtCrv"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
-  if (scale) geometry = scale->GetScaledGeometry(geometry);
-  const auto* curve = VekReadAs<VekCurve>(geometry);
+  if (VekReportIf(stream.Read<bool>())) return nullptr;  // a multi-form is not in its record
+  VekScaledInput input(stream, "_Crv", "VekDistanceMinPtCrv");
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
+  const auto* curve = VekReadAs<VekCurve>(input.geometry);
+  ScaleManager* const scale = input.scale.get();
 
   VekMathPoint point;
   VekCrvParam low, high, start;
-  int initMode = 0;
   double maxSquareDistance = 0;
-  ScaleManager::ReadPoint(scale.get(), stream, point, "_Pt");
-  ScaleManager::ReadCrvParam(scale.get(), stream, curve, low, nullptr, "_StartParam");
-  ScaleManager::ReadCrvParam(scale.get(), stream, curve, high, nullptr, "_EndParam");
-  ScaleManager::ReadCrvParam(scale.get(), stream, curve, start, nullptr, "Param");
-  stream.ReadLong(initMode, "InitMode");
-  ScaleManager::ReadDouble(scale.get(), stream, 2, maxSquareDistance, "_MaxSqrDist");
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  ScaleManager::ReadPoint(scale, stream, point, "_Pt");
+  ScaleManager::ReadCrvParam(scale, stream, curve, low, nullptr, "_StartParam");
+  ScaleManager::ReadCrvParam(scale, stream, curve, high, nullptr, "_EndParam");
+  ScaleManager::ReadCrvParam(scale, stream, curve, start, nullptr, "Param");
+  const int initMode = stream.Read<int>();
+  ScaleManager::ReadDouble(scale, stream, 2, maxSquareDistance, "_MaxSqrDist");
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
 
-  VekDistanceMinPtCrv* op = VekCreateDistanceMin(factory, configuration, point, curve, VekSkillUnrun);
+  std::unique_ptr<VekDistanceMinPtCrv> op(
+      VekCreateDistanceMin(input.factory, configuration, point, curve, VekSkillUnrun));
   if (!op) return nullptr;
   op->SetLimits(VekCrvLimits(low, high, 1));
   if (initMode == 1) op->SetPointWithInit(point, start);
   op->SetMaxDistance(std::sqrt(maxSquareDistance));
-  ScaleManager::SetScaleManager(op, scale.release());
-  return op;
+  return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekDistanceMinPtCrv", &VekLoadVekDistanceMinPtCrv);
+static const VekReplayLoader loader("VekDistanceMinPtCrv", &VekLoadVekDistanceMinPtCrv, 1);

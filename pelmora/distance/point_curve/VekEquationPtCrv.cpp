@@ -46,8 +46,7 @@ void VekEquationPtCrv::Stream(VekMathStream& stream, const char*) const {
 }
 
 bool VekEquationPtCrv::ReadRecord(VekMathStream& stream, const VekTolerance& tolerance, Record& record) {
-  short version;
-  stream.ReadShort(version);
+  stream.Read<short>();  // the version, which nothing depends on
   for (double& coordinate : record.point) stream.ReadDouble(coordinate);
   for (std::unique_ptr<VekMathFunctionX>* part : {&record.x, &record.y, &record.z}) {
     VekMathFunctionX* read = nullptr;

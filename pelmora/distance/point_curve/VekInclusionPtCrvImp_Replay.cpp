@@ -12,14 +12,9 @@
 #include "VekReportIf.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/factories/DistanceFactories.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekInclusionPtCrvImp::GetOperatorId() { return VekIdOf<"VekInclusionPtCrv">(); }
-
-VekExtOzmReplay* VekInclusionPtCrvImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 // The solutions as they are recorded.
 VekInclusionRecords VekInclusionPtCrvImp::GetRecords() {
@@ -74,11 +69,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtCrv(VekOzmStream&
   VekInclusionRange range;
   if (!range.Read(stream, VekCurve::kType)) return nullptr;
   VekMathPoint point;
-  double tolerance = 0;
   stream.ReadPoint(point, "_Point");
-  stream.ReadDouble(tolerance, "_Tolerance");
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const double tolerance = stream.Read<double>();
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekGeoFactory* const factory = range.curve->GetFactory();
   VekInclusionPtCrv* op =
       range.edgeCurve
@@ -87,4 +80,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtCrv(VekOzmStream&
   if (op) op->SetLimits(VekCrvLimits(range.low, range.high, 1));
   return op;
 }
-static const VekReplayLoader loader("VekInclusionPtCrv", &VekLoadVekInclusionPtCrv);
+static const VekReplayLoader loader("VekInclusionPtCrv", &VekLoadVekInclusionPtCrv, 1);

@@ -12,14 +12,9 @@
 #include "VekSurface.h"
 #include "pelmora/distance/VekInclusionPtPCrvCx2.h"
 #include "pelmora/factories/DistanceFactories.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekInclusionPtPCrvCx2::GetOperatorId() { return VekIdOf<"VekInclusionPtPCrv">(); }
-
-VekExtOzmReplay* VekInclusionPtPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 VekInclusionRecords VekInclusionPtPCrvCx2::GetRecords() {
   VekInclusionRecords records{curve_, edgeCurve_ != nullptr, {}};
@@ -77,13 +72,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtPCrv(VekOzmStream
   if (!range.Read(stream, VekPCurve::kType)) return nullptr;
   const auto* const curve = static_cast<const VekPCurve*>(range.curve);
   VekSurParam place;
-  double tolerance = 0;
-  uchar isInSpace = 0;
   stream.ReadSurParam(place, curve->GetSurface(), "_SurParam");
-  stream.ReadDouble(tolerance, "_Tolerance");
-  stream.ReadBoolean(isInSpace);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const double tolerance = stream.Read<double>();
+  const bool isInSpace = stream.Read<bool>();
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekGeoFactory* const factory = curve->GetFactory();
   VekInclusionPtPCrv* op =
       range.edgeCurve
@@ -94,4 +86,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtPCrv(VekOzmStream
   op->SetTolerance3D(isInSpace);
   return op;
 }
-static const VekReplayLoader loader("VekInclusionPtPCrv", &VekLoadVekInclusionPtPCrv);
+static const VekReplayLoader loader("VekInclusionPtPCrv", &VekLoadVekInclusionPtPCrv, 1);

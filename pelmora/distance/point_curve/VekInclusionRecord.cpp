@@ -49,9 +49,8 @@ void VekInclusionRange::Write(VekOzmStream& stream) const {
 }
 
 bool VekInclusionRange::Read(VekOzmStream& stream, unsigned curveType) {
-  uchar hasEdgeCurve = 0, hasCurve = 0;
-  stream.ReadBoolean(hasEdgeCurve, "IsEdgeCurve");
-  stream.ReadBoolean(hasCurve, "IsCurve");
+  const bool hasEdgeCurve = stream.Read<bool>();
+  const bool hasCurve = stream.Read<bool>();
   VekGeometry* geometry[2] = {nullptr, nullptr};
   const int count = (hasEdgeCurve ? 1 : 0) + (hasCurve ? 1 : 0);
   stream.ReadGeometryZ9(geometry, count, "InputGeometry");
@@ -85,8 +84,7 @@ void VekInclusionRecords::Write(VekOzmStream& stream) const {
 }
 
 void VekInclusionRecords::Read(VekOzmStream& stream) {
-  int count = 0;
-  stream.ReadLong(count, "_NbProjections");
+  const int count = stream.Read<int>();
   items.clear();
   for (int i = 0; i < count; ++i) {
     VekInclusionRecord item;

@@ -105,14 +105,12 @@ void VekPOffsetEquationUVX::Stream(VekMathStream& stream, const char*) const {
 }
 
 VekMathFunctionX* VekPOffsetEquationUVX::Read(VekMathStream& stream, const VekTolerance& tolerance) {
-  uchar hasConfiguration = 0;
-  stream.ReadBoolean(hasConfiguration);
+  const bool hasConfiguration = stream.Read<bool>();
   VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
   const VekConfigurationRef kept(made);
   VekSoftwareConfigurationRelease(made, nullptr);
   if (hasConfiguration) stream.ReadConfig(kept.Get());
-  double d;
-  stream.ReadDouble(d);
+  const double d = stream.Read<double>();
   std::unique_ptr<VekMathFunctionX> parts[2];
   for (auto& part : parts) {
     VekMathFunctionX* read = nullptr;

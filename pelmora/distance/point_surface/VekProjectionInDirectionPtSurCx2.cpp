@@ -20,7 +20,6 @@
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -138,10 +137,6 @@ const VekString* VekProjectionInDirectionPtSurCx2::GetOperatorId() {
   return VekIdOf<"VekProjectionInDirectionPtSur">();
 }
 
-VekExtOzmReplay* VekProjectionInDirectionPtSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekProjectionInDirectionPtSurCx2::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
   if (configuration_.Get())
@@ -172,9 +167,8 @@ void VekProjectionInDirectionPtSurCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionInDirectionPtSur(VekOzmStream& stream, short, short) {
   VekMathVector direction;
-  int count;
   stream.ReadVector(direction);
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   VekMathSetOfPoints points(count);
   for (int i = 0; i < count; ++i) stream.ReadPoint(points[i]);
   VekGeometry* geometry = nullptr;
@@ -183,8 +177,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionInDirectionPtSur(V
   const auto* surface = VekReadAs<VekSurface>(geometry);
   VekSurLimits limits;
   stream.ReadSurLimits(limits, surface);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* configuration = VekExtOzmReplay::UnStreamConfig(stream);
   if (!configuration) {
     VekOzmOutput::GetOut() << "\n\n  REPLAY WITHOUT CONFIG \n\n\n";
     configuration = VekCreateSoftwareConfiguration(4);
@@ -194,7 +187,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionInDirectionPtSur(V
   op->SetLimits(limits);
   return op;
 }
-static const VekReplayLoader loader("VekProjectionInDirectionPtSur", &VekLoadVekProjectionInDirectionPtSur);
+static const VekReplayLoader loader("VekProjectionInDirectionPtSur", &VekLoadVekProjectionInDirectionPtSur, 1);
 
 void VekProjectionInDirectionPtSurCx2::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(static_cast<int>(projections_.size()));
@@ -216,8 +209,8 @@ void VekProjectionInDirectionPtSurCx2::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekProjectionInDirectionPtSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int points, count;
-  stream.ReadLong(points);
+  int count;
+  const int points = stream.Read<int>();
   for (int i = 0; i < points; ++i) {
     stream.ReadLong(count);
     out << "Result Number of Points : Index = " << i << "\t" << count << "\n";
@@ -231,8 +224,8 @@ void VekProjectionInDirectionPtSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOu
 }
 
 uchar VekProjectionInDirectionPtSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int points, count;
-  stream.ReadLong(points);
+  int count;
+  const int points = stream.Read<int>();
   if (size_t(points) != projections_.size()) {
     out << "Input number of points not matching --> KO !!!\n";
     return 0;

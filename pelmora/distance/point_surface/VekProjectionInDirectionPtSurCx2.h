@@ -37,7 +37,6 @@ class VekProjectionInDirectionPtSurCx2 : public VekProjectionInDirectionPtSur {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

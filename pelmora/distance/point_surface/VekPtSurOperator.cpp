@@ -56,8 +56,7 @@ VekGeoOpTimer* VekPtSurOperator<Interface>::GetTimer() {
 
 int VekReadPtSurVersion(VekOzmStream& stream, int version) {
   if (version < kPtSurRecordVersion) return version;
-  short read = 0;
-  stream.ReadShort(read);
+  const short read = stream.Read<short>();
   return read;
 }
 

@@ -30,8 +30,7 @@ template <class Make>
 VekOzmOperator* VekLoadPtSurSolver(VekOzmStream& stream, short version, Make make) {
   const bool isOld = version < kPtSurRecordVersion;
   if (!isOld) {
-    short level;
-    stream.ReadShort(level);
+    stream.Read<short>();  // the level
     stream.ReadShort(version);
   }
   VekPtSur::CommonInput input;

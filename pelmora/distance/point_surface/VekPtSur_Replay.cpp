@@ -47,8 +47,7 @@ VekPtSurSolution ReadSolution(VekOzmStream& stream, const VekSurface* surface, S
 }
 
 bool ReadBoolean(VekOzmStream& stream) {
-  uchar value = 0;
-  stream.ReadBoolean(value);
+  const bool value = stream.Read<bool>();
   return value != 0;
 }
 
@@ -136,8 +135,7 @@ void VekPtSur::ReadInput(VekOzmStream& stream, int /*version*/, ScaleManager* sc
   if (!surface_) return VekOzmnull();
   if (!scale) scale = ScaleManager::GetScaleManager(this);
   basicSurface_ = surface_->GetBasicSurface();
-  VekSurLimits limits;
-  ScaleManager::ReadSurLimits(scale, stream, surface_, limits);
+  const VekSurLimits limits = ScaleManager::ReadSurLimits(scale, stream, surface_);
   SetLimits(limits);
   BestSolution = ReadBoolean(stream);
   distanceBoundMode_ = ReadBoolean(stream);

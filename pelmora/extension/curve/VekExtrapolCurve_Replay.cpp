@@ -107,19 +107,15 @@ void VekExtrapolCurve::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolCurve(VekOzmStream& stream, short, short versionOfStream) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputGeometry", "VekExtrapolCurve");
   if (versionOfStream != kRecordVersion || !input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))
     return nullptr;
   auto* curve = VekReadAs<VekCurve>(input.geometry);
-  VekCrvParam from;
-  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, from);
-  double length = 0, gap = -1;
-  short direction = 0;
-  stream.ReadDouble(length);
-  stream.ReadShort(direction);
-  stream.ReadDouble(gap);
+  const VekCrvParam from = VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve);
+  const double length = stream.Read<double>();
+  const short direction = stream.Read<short>();
+  const double gap = stream.Read<double>();
   auto op = std::make_unique<VekExtrapolCurve>(input.factory, curve, from, length * input.GetRatio(), direction,
                                                configuration);
   if (gap > 0) op->OwnManager(std::make_unique<VekFixedGapExtrapolManager>(gap * input.GetRatio()));
@@ -150,9 +146,8 @@ void VekExtrapolCurve::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekExtrapolCurve::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  double low, high;
-  stream.ReadDouble(low);
-  stream.ReadDouble(high);
+  stream.Read<double>();  // the limits
+  stream.Read<double>();
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleNone);
   TellCurve(out, pack.GetNumberOfCurves() ? pack.GetCurve() : nullptr);
@@ -161,9 +156,8 @@ void VekExtrapolCurve::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) 
 uchar VekExtrapolCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
-  double low = 0, high = 0;
-  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, low);
-  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, high);
+  const double low = VekGeoQBRScaleManager::ReadDouble(scale, stream, 1);
+  const double high = VekGeoQBRScaleManager::ReadDouble(scale, stream, 1);
   VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
   recorded.UnStream(stream, VekGeometryPack::XScaleReference);
   const VekCrvLimits limits = curve_->GetMaxLimits();

@@ -204,9 +204,8 @@ void VekExtrapolEdgeCrv::DumpOutput(VekOzmOutput& out) {
   out << "_Diagnostic " << StringFromDiagnostic(diagnostic_) << "\n";
 }
 void VekExtrapolEdgeCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int diagnostic = 0;
   double limits[2];
-  stream.ReadLong(diagnostic, "Diagnostic");
+  const int diagnostic = stream.Read<int>();
   stream.ReadDouble(limits, 2, "Limits");
   out << "  reference output max-limits: " << limits[0] << " ; " << limits[1]
       << "\nReference finished with diagnostic: " << StringFromDiagnostic(diagnostic) << "\n";
@@ -232,17 +231,15 @@ void VekExtrapolEdgeCrv::WriteInput(VekOzmStream& stream) {
   stream.WriteBoolean(needsIntersection_, "IntCurveMode");
 }
 VekOzmOperator* VekExtrapolEdgeCrv::Read(VekOzmStream& stream, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputGeometry", "VekExtrapolEdgeCrv", 3);
   double values[7];
-  short direction = 1;
-  uchar hasTarget = 0, growsCircles = 0, isForced = 0, needsIntersection = 0;
+  uchar isForced = 0, needsIntersection = 0;
   stream.ReadDouble(values, 7, "Parameters");
   for (double& value : values) value *= input.GetRatio();
-  stream.ReadShort(direction);
-  stream.ReadBoolean(hasTarget, "HasTarget");
-  stream.ReadBoolean(growsCircles, "ForcePCircle");
+  const short direction = stream.Read<short>();
+  const bool hasTarget = stream.Read<bool>();
+  const bool growsCircles = stream.Read<bool>();
   if (version >= kHasForcedMode) {
     stream.ReadBoolean(isForced, "ForceExtrapolation");
     stream.ReadBoolean(needsIntersection, "IntCurveMode");
@@ -275,9 +272,8 @@ void VekExtrapolEdgeCrv::WriteOutput(VekOzmStream& stream) {
   stream.WriteDouble(limits, 2, "Limits");
 }
 uchar VekExtrapolEdgeCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int diagnostic = 0;
   double limits[2];
-  stream.ReadLong(diagnostic, "Diagnostic");
+  const int diagnostic = stream.Read<int>();
   stream.ReadDouble(limits, 2, "Limits");
   const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
   const double ratio = scale ? scale->GetScaleRatio() : 1, resolution = GetModelTolerance().Resolution();

@@ -26,7 +26,6 @@
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoUtility.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -353,9 +352,6 @@ void VekExtrapolSurfacesForOffset::DumpOutput(VekOzmOutput& out) {
 
 // --- Record and replay
 
-VekExtOzmReplay* VekExtrapolSurfacesForOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 void VekExtrapolSurfacesForOffset::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   VekGeometry* inputs[] = {edge_, sides_[0].surface, sides_[1].surface};
@@ -374,8 +370,7 @@ void VekExtrapolSurfacesForOffset::WriteInput(VekOzmStream& stream) {
   stream.WriteBoolean(avoidsEnds_, "AvoidExtremities");
 }
 VekOzmOperator* VekExtrapolSurfacesForOffset::Read(VekOzmStream& stream, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputGeometry", "VekExtrapolSurfacesForOffset", 3);
   double range[2], values[2][5];
   int allowed[2];
@@ -409,7 +404,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurfacesForOffset(Ve
                                                                               short version) {
   return VekExtrapolSurfacesForOffset::Read(stream, version);
 }
-static const VekReplayLoader loader("VekExtrapolSurfacesForOffset", &VekLoadVekExtrapolSurfacesForOffset);
+static const VekReplayLoader loader("VekExtrapolSurfacesForOffset", &VekLoadVekExtrapolSurfacesForOffset, kNewest);
 
 void VekExtrapolSurfacesForOffset::WriteOutput(VekOzmStream& stream) {
   for (const Side& side : sides_) {
@@ -424,9 +419,8 @@ uchar VekExtrapolSurfacesForOffset::ValidateOutput(VekOzmStream& stream, VekOzmO
   const double ratio = scale ? scale->GetScaleRatio() : 1;
   bool isSame = true;
   for (const Side& side : sides_) {
-    int diagnostic = 0;
     double recorded[4], box[4];
-    stream.ReadLong(diagnostic, "Diagnostic");
+    const int diagnostic = stream.Read<int>();
     stream.ReadDouble(recorded, 4, "Box");
     side.box.GetExtremities(box[0], box[1], box[2], box[3]);
     isSame &= diagnostic == side.diagnostic;

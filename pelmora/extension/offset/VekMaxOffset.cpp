@@ -28,7 +28,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -300,10 +299,6 @@ int VekMaxOffset::RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, Vek
 
 // --- Record, replay and dumps
 
-VekExtOzmReplay* VekMaxOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekMaxOffset::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
   double u0, v0, u1, v1;
@@ -323,10 +318,8 @@ void VekMaxOffset::DumpOutput(VekOzmOutput& out) {
 
 void VekMaxOffset::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   for (const char* const name : {"Positive", "Negative"}) {
-    int type = 0;
-    double value = 0;
-    stream.ReadLong(type, "Flag");
-    stream.ReadDouble(value, "Threshold");
+    const int type = stream.Read<int>();
+    const double value = stream.Read<double>();
     out << name << "TFlag = " << type;
     if (type == VekThresholdFinite) out << " " << name << "Threshold = " << value;
     out << "\n";
@@ -344,14 +337,12 @@ void VekMaxOffset::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxOffset(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputGeometry", "VekMaxOffset");
   double limits[4];
   stream.ReadDouble(limits, 4, "Limits");
   for (double& limit : limits) limit *= input.GetRatio();
-  int sides = VekMaxOffsetBothSides;
-  stream.ReadLong(sides, "RunOption");
+  const int sides = stream.Read<int>();
   if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
   const auto* surface = VekReadAs<VekSurface>(input.geometry);
   auto op = std::make_unique<VekMaxOffset>(
@@ -360,7 +351,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxOffset(VekOzmStream& stre
   op->SetRunOption(static_cast<VekMaxOffsetRunOption>(sides));
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekMaxOffset", &VekLoadVekMaxOffset);
+static const VekReplayLoader loader("VekMaxOffset", &VekLoadVekMaxOffset, 1);
 
 void VekMaxOffset::WriteOutput(VekOzmStream& stream) {
   for (const Threshold* side : {&positive_, &negative_}) {
@@ -374,10 +365,8 @@ uchar VekMaxOffset::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int)
   const double ratio = scale ? scale->GetScaleRatio() : 1;
   bool isSame = true;
   for (const auto& [name, side] : {std::pair("positive", &positive_), std::pair("negative", &negative_)}) {
-    int type = 0;
-    double value = 0;
-    stream.ReadLong(type, "Flag");
-    stream.ReadDouble(value, "Threshold");
+    const int type = stream.Read<int>();
+    const double value = stream.Read<double>();
     if (type != side->type) {
       out << "The " << name << " TFlag is not the same as the recorded one\n";
       isSame = false;

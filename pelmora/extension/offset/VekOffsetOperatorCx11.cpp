@@ -9,8 +9,8 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpIntError.h"
-#include "VekGeoOpTimer.h"
 #include "VekGeometryChecker.h"
+#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
@@ -26,6 +26,7 @@
 #include "VekSpreadOverArcs.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTemporary.h"
+#include "VekTimerOf.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingCurve.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingSurface.h"
@@ -35,7 +36,6 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekOffsetOperator::VekOffsetOperator(VekGeoFactory* factory) : VekGeoOperator(factory) {}
@@ -113,14 +113,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     isTaken_ = true;
   }
 
-  const VekString* GetOperatorId() override {
-    static const VekString id("VekOffsetOperator");
-    return &id;
-  }
-  VekGeoOpTimer* GetTimer() override {
-    static VekGeoOpTimer timer("VekOffsetOperator");
-    return &timer;
-  }
+  const VekString* GetOperatorId() override { return VekIdOf<"VekOffsetOperator">(); }
+  VekGeoOpTimer* GetTimer() override { return VekTimerOf<"VekOffsetOperator">(); }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
@@ -187,8 +181,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     for (const int option : {int{canCut_}, int{approximates_}, atCuts_, inPatches_}) stream.WriteLong(option, "Option");
   }
   static VekOzmOperator* Read(VekOzmStream& stream) {
-    VekSoftwareConfiguration* configuration = nullptr;
-    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+    VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
     VekScaledInput input(stream, "InputSurface", "VekOffsetOperator");
     double values[10];
     stream.ReadDouble(values, 4, "Limits");
@@ -222,9 +215,6 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   }
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-  }
   int RunOperator() override {  // 1 when there are results
     if (diagnostic_ != -1) return 0;
     if (!GetFactory() || !VekIsGiven(surface_)) {
@@ -474,7 +464,7 @@ VekOzmOperator::VekCheckDiagnostic VekOffsetOperatorCx11::CheckOutput(VekOzmOutp
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOffsetOperator(VekOzmStream& stream, short, short) {
   return VekOffsetOperatorCx11::Read(stream);
 }
-static const VekReplayLoader loader("VekOffsetOperator", &VekLoadVekOffsetOperator);
+static const VekReplayLoader loader("VekOffsetOperator", &VekLoadVekOffsetOperator, 1);
 
 VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekSurface* surface, double offset, const VekSurLimits* limits) {

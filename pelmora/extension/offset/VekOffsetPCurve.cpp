@@ -15,7 +15,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -95,9 +94,6 @@ short VekOffsetPCurve::GetRelativeOrientation() const {
 // --- Record, replay and dumps
 
 const VekString* VekOffsetPCurve::GetOperatorId() { return VekIdOf<"VekOffsetPCurve">(); }
-VekExtOzmReplay* VekOffsetPCurve::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 void VekOffsetPCurve::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
   out << "OzmLevel\t\t: " << GetOzmLevel(configuration_.Get(), "")
@@ -132,8 +128,7 @@ void VekOffsetPCurve::WriteInput(VekOzmStream& stream) {
   pack.Stream(stream);
 }
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOffsetPCurve(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
@@ -146,7 +141,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOffsetPCurve(VekOzmStream& s
                                          VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   return op.release();
 }
-static const VekReplayLoader loader("VekOffsetPCurve", &VekLoadVekOffsetPCurve);
+static const VekReplayLoader loader("VekOffsetPCurve", &VekLoadVekOffsetPCurve, 1);
 
 void VekOffsetPCurve::WriteOutput(VekOzmStream& stream) {
   VekGeometryPack pack(configuration_.Get(), nullptr);

@@ -39,7 +39,6 @@
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -486,9 +485,6 @@ void VekPCurvesOffset::DumpOutput(VekOzmOutput& out) {
 
 // --- Record and replay
 
-VekExtOzmReplay* VekPCurvesOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   const bool hasSecond = curves_[1] != nullptr, hasEdge = edge_ != nullptr, isForced = forced_ != nullptr;
@@ -526,12 +522,10 @@ void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
   for (const double param : params_) stream.WriteDouble(param, "Param");
 }
 VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  uchar hasSecond = 0, hasEdge = 0, isForced = 0;
-  stream.ReadBoolean(hasSecond, "HasSecond");
-  stream.ReadBoolean(hasEdge, "HasEdge");
-  stream.ReadBoolean(isForced, "IsForced");
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  const bool hasSecond = stream.Read<bool>();
+  const bool hasEdge = stream.Read<bool>();
+  const bool isForced = stream.Read<bool>();
   const int previous = version >= kHasPrevious ? stream.ReadCount(1, "NbPrevious") : 0;
   const int others = 1 + (hasSecond != 0) + (hasEdge != 0) + (isForced != 0);
   VekScaledInput input(stream, "InputGeometry", "VekPCurvesOffset", others + previous);
@@ -539,10 +533,8 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream, short version) {
   double values[6];
   stream.ReadDouble(values, 6, "Limits");
   for (double& value : values) value *= ratio;
-  int choice = 0;
-  short mode = 0;
-  stream.ReadLong(choice, "Choice");
-  stream.ReadShort(mode);
+  const int choice = stream.Read<int>();
+  const short mode = stream.Read<short>();
   if (!input.geometry) return nullptr;
   auto* first = VekReadAs<VekPCurve>(input.all[0]);
   auto* second = hasSecond ? VekReadAs<VekPCurve>(input.all[1]) : nullptr;
@@ -553,8 +545,7 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream, short version) {
   op->SetChoiceOfSurface(choice);
   op->SetTryToMakeCanonicalIfPossible(mode);
   for (short side = 0; side < 2; ++side) {
-    short order = 0;
-    stream.ReadShort(order);
+    const short order = stream.Read<short>();
     if (order == 0) continue;
     VekMathPoint point;
     stream.ReadPoint(point, "Point");
@@ -572,16 +563,14 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream, short version) {
   for (double& alpha : alphas) stream.ReadDouble(alpha, "Alpha");
   if (alphas[0] >= 0) op->SetAlphaUserG0(alphas[0]);
   if (alphas[1] >= 0) op->SetAlphaUserG1(alphas[1]);
-  uchar hasPoint = 0;
-  stream.ReadBoolean(hasPoint, "HasPoint");
+  const bool hasPoint = stream.Read<bool>();
   if (hasPoint) {
     VekMathPoint point;
     stream.ReadPoint(point, "Point");
     op->ForceThroughPoint(VekMathPoint(point[0] * ratio, point[1] * ratio, point[2] * ratio));
   }
   for (int left = stream.ReadCount(sizeof(double), "Params"); left > 0; --left) {
-    double param = 0;
-    stream.ReadDouble(param, "Param");
+    const double param = stream.Read<double>();
     op->params_.push_back(param * ratio);
   }
   if (isForced) {
@@ -594,7 +583,7 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream, short version) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPCurvesOffset(VekOzmStream& stream, short, short version) {
   return VekPCurvesOffset::Read(stream, version);
 }
-static const VekReplayLoader loader("VekPCurvesOffset", &VekLoadVekPCurvesOffset);
+static const VekReplayLoader loader("VekPCurvesOffset", &VekLoadVekPCurvesOffset, kNewest);
 
 void VekPCurvesOffset::WriteOutput(VekOzmStream& stream) {
   VekGeometryPack pack(configuration_.Get(), nullptr);

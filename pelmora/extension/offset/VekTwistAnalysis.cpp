@@ -21,7 +21,6 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -205,10 +204,6 @@ void VekTwistAnalysis::FindSharpBends(const VekSurface& shape, const VekSurLimit
 
 // --- Record, replay and dumps
 
-VekExtOzmReplay* VekTwistAnalysis::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekTwistAnalysis::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
   double u0, v0, u1, v1;
@@ -252,17 +247,15 @@ void VekTwistAnalysis::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTwistAnalysis(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputGeometry", "VekTwistAnalysis");
   double limits[4], threshold = 0;
-  uchar hasThreshold = 0, records = 0, searchesAll = 0;
   stream.ReadDouble(limits, 4, "Limits");
   for (double& limit : limits) limit *= input.GetRatio();
-  stream.ReadBoolean(hasThreshold, "HasThreshold");
+  const bool hasThreshold = stream.Read<bool>();
   stream.ReadDouble(threshold, "Threshold");
-  stream.ReadBoolean(records, "RecordMaxCurvature");
-  stream.ReadBoolean(searchesAll, "SearchAllTwist");
+  const bool records = stream.Read<bool>();
+  const bool searchesAll = stream.Read<bool>();
   if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
   const auto* surface = VekReadAs<VekSurface>(input.geometry);
   auto op = std::make_unique<VekTwistAnalysis>(
@@ -273,13 +266,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTwistAnalysis(VekOzmStream& 
   op->SetSearchAllTwist(searchesAll != 0);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekTwistAnalysis", &VekLoadVekTwistAnalysis);
+static const VekReplayLoader loader("VekTwistAnalysis", &VekLoadVekTwistAnalysis, 1);
 
 void VekTwistAnalysis::WriteOutput(VekOzmStream& stream) { stream.WriteBoolean(IsTwisted(), "IsTwisted"); }
 
 uchar VekTwistAnalysis::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar isTwisted = 0;
-  stream.ReadBoolean(isTwisted, "IsTwisted");
+  const bool isTwisted = stream.Read<bool>();
   if ((isTwisted != 0) != IsTwisted()) out << "ERROR: twist diagnosis change\n";
   return (isTwisted != 0) == IsTwisted();
 }

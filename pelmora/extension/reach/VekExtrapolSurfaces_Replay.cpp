@@ -43,8 +43,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurfaces(VekOzmStrea
     surfaces[i] = VekReadAs<VekSurface>(geometry);
     VekGeoQBRScaleManager::ReadSurLimits(input.scale.get(), stream, surfaces[i], limits[i]);
   }
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return input.HandOver(std::unique_ptr<VekExtrapolSurfaces>(
       VekCreateExtrapolSurfaces(input.factory, configuration, surfaces[0], &limits[0], surfaces[1], &limits[1])));
 }
@@ -60,8 +59,8 @@ uchar VekExtrapolSurfaces::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   if (!surfaces_[0] || !surfaces_[1]) return VekOzmnull(), 0;
   bool isSame = true;
   for (int i = 0; i < 2; ++i) {
-    VekSurLimits recorded;
-    VekGeoQBRScaleManager::ReadSurLimits(VekGeoQBRScaleManager::GetScaleManager(this), stream, surfaces_[i], recorded);
+    const VekSurLimits recorded =
+        VekGeoQBRScaleManager::ReadSurLimits(VekGeoQBRScaleManager::GetScaleManager(this), stream, surfaces_[i]);
     const double epsilon = GetModelTolerance().Epsg();
     isSame &= recorded.IsEmpty() == results_[i].IsEmpty() &&
               (recorded.IsEmpty() ||
@@ -93,8 +92,8 @@ void VekExtrapolSurfaces::DumpOutput(VekOzmOutput& out) {
 }
 void VekExtrapolSurfaces::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   for (int i = 0; i < 2; ++i) {
-    VekSurLimits recorded;
-    VekGeoQBRScaleManager::ReadSurLimits(VekGeoQBRScaleManager::GetScaleManager(this), stream, surfaces_[i], recorded);
+    const VekSurLimits recorded =
+        VekGeoQBRScaleManager::ReadSurLimits(VekGeoQBRScaleManager::GetScaleManager(this), stream, surfaces_[i]);
     TellLimits(out, kResultLabels[i], recorded);
   }
 }

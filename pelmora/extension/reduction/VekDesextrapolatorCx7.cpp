@@ -24,7 +24,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -189,10 +188,6 @@ void VekDesextrapolatorCx7::AdjustLimits() {
 const VekString* VekDesextrapolatorCx7::GetOperatorId() { return VekIdOf<"VekDesextrapolator">(); }
 VekGeoOpTimer* VekDesextrapolatorCx7::GetTimer() { return VekTimerOf<"VekDesextrapolator">(); }
 
-VekExtOzmReplay* VekDesextrapolatorCx7::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kRecordVersion);
-}
-
 void VekDesextrapolatorCx7::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
   out << (curve_ ? " Curve = " : " Surface = ")
@@ -218,15 +213,13 @@ void VekDesextrapolatorCx7::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDesextrapolator(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  uchar isCurve = 1, duplicates = 0;
-  stream.ReadBoolean(isCurve, "IsCurve");
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  const bool isCurve = stream.Read<bool>();
   VekScaledInput input(stream, "Input", "VekDesextrapolator");
   double limits[4];
   stream.ReadDouble(limits, 4, "Limits");
   for (double& limit : limits) limit *= input.GetRatio();
-  stream.ReadBoolean(duplicates, "DuplicateMode");
+  const bool duplicates = stream.Read<bool>();
   if (!input.geometry || !input.geometry->IsATypeOf(isCurve ? VekCurve::kType : VekSurface::kType)) return nullptr;
   if (isCurve) {
     auto* curve = VekReadAs<VekCurve>(input.geometry);
@@ -239,7 +232,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDesextrapolator(VekOzmStream
   return input.HandOver(
       std::make_unique<VekDesextrapolatorCx7>(input.factory, configuration, surface, &range, duplicates));
 }
-static const VekReplayLoader loader("VekDesextrapolator", &VekLoadVekDesextrapolator);
+static const VekReplayLoader loader("VekDesextrapolator", &VekLoadVekDesextrapolator, kRecordVersion);
 
 void VekDesextrapolatorCx7::FillPack(VekGeometryPack& pack) const {
   if (curve_)

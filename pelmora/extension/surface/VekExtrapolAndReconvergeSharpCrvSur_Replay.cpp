@@ -16,7 +16,6 @@
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -70,10 +69,6 @@ void DumpExtended(VekOzmOutput& out, bool isExtended) {
 
 }  // namespace
 
-VekExtOzmReplay* VekExtrapolAndReconvergeSharpCrvSur::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kRecordVersion);
-}
-
 // --- Inputs
 
 void VekExtrapolAndReconvergeSharpCrvSur::WriteInput(VekOzmStream& stream) {
@@ -107,30 +102,26 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCr
   std::vector<VekMathLine> lines;  // they grow only as far as the record has data, whatever number it gives
   for (size_t i = 0; i < n; ++i) {
     VekMathVector direction;
-    VekMathPoint origin;
     stream.ReadVector(direction);
-    ScaleManager::ReadPoint(input.scale.get(), stream, origin);
+    const VekMathPoint origin = ScaleManager::ReadPoint(input.scale.get(), stream);
     lines.emplace_back(origin, direction);
   }
   std::vector<const VekMathLine*> given;
   for (const VekMathLine& line : lines) given.push_back(&line);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::vector<VekSurParam> inits(n);
   for (VekSurParam& init : inits) {
     double uv[2];
     for (double& value : uv) ScaleManager::ReadDouble(input.scale.get(), stream, 1, value);
     init = surface->CreateParam(uv[0], uv[1]);
   }
-  double distance = 0;
-  ScaleManager::ReadDouble(input.scale.get(), stream, 1, distance);
+  const double distance = ScaleManager::ReadDouble(input.scale.get(), stream, 1);
   std::unique_ptr<VekExtrapolAndReconvergeSharpCrvSur> op(VekCreateExtrapolAndReconvergeSharpCrvSur(
       input.factory, configuration, surface, inits.data(), int(n), given.data(), distance));
   uchar flag = 1;
   if (version >= kHasSingularAngle) stream.ReadBoolean(flag);
   if (!flag) {
-    double angle = 0;
-    stream.ReadDouble(angle);
+    const double angle = stream.Read<double>();
     op->SetSingularAngle(angle);
   }
   flag = 0;
@@ -138,7 +129,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCr
   if (flag) op->AvoidExtrapolatationOnSingularity();
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekExtrapolAndReconvergeSharpCrvSur", &VekLoadVekExtrapolAndReconvergeSharpCrvSur);
+static const VekReplayLoader loader("VekExtrapolAndReconvergeSharpCrvSur", &VekLoadVekExtrapolAndReconvergeSharpCrvSur,
+                                    kRecordVersion);
 
 // --- Results
 

@@ -4,13 +4,14 @@
 
 #include "VekError.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReportIf.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
@@ -45,14 +46,8 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
   VekMultiSurface* GetResult() override { return isExtrapolated_ ? grid_ : nullptr; }
   void SetExtensionModeOn() override { onlyLimits_ = true; }
 
-  const VekString* GetOperatorId() override {
-    static const VekString id("VekExtrapolMultiSurface");
-    return &id;
-  }
-  VekGeoOpTimer* GetTimer() override {
-    static VekGeoOpTimer timer("VekExtrapolMultiSurface");
-    return &timer;
-  }
+  const VekString* GetOperatorId() override { return VekIdOf<"VekExtrapolMultiSurface">(); }
+  VekGeoOpTimer* GetTimer() override { return VekTimerOf<"VekExtrapolMultiSurface">(); }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
@@ -84,8 +79,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
     for (const bool flag : {allowsMultiple_, allowsOffsets_, onlyLimits_}) stream.WriteBoolean(flag, "Option");
   }
   static VekOzmOperator* Read(VekOzmStream& stream) {
-    VekSoftwareConfiguration* configuration = nullptr;
-    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+    VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
     int count[2];
     for (int& n : count) stream.ReadLong(n);
     VekGeometryPack pack(configuration, nullptr);

@@ -82,21 +82,18 @@ void VekExtrapolSurface::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurface(VekOzmStream& stream, short,
                                                                     short versionOfStream) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputSurface", "VekExtrapolSurface");
   if (versionOfStream != kRecordVersion || !input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))
     return nullptr;
   auto* surface = VekReadAs<VekSurface>(input.geometry);
   VekSurParam from;
   VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, surface, from, nullptr, "StartParam");
-  int side = 0, form = 0;
   double extension[2];
-  short allowCreation = 0;
-  stream.ReadLong(side, "SurfaceSide");
+  const int side = stream.Read<int>();
   stream.ReadDouble(extension, 2, "InputVectorEstimation");
-  stream.ReadShort(allowCreation, "AllowSurfaceCreation");
-  stream.ReadLong(form, "VectorEstimationForm");
+  const short allowCreation = stream.Read<short>();
+  const int form = stream.Read<int>();
   const double ratio = input.GetRatio();
   return input.HandOver(std::make_unique<VekExtrapolSurface>(
       input.factory, surface, &from, static_cast<VekExtrapolSurface::VekSurfaceSide>(side),

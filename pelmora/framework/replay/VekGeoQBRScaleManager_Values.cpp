@@ -174,3 +174,39 @@ bool VekGeoQBRScaleManager::ReadSurLimits(Sca manager, VekOzmStream& stream, con
   return ReadOn(manager, stream, scaled, limits, unscaled, label, &VekOzmStream::ReadSurLimits,
                 &VekGeoQBRScaleManager::ComputeScaledSurLimits);
 }
+
+// Returns the value that a reader would store.
+template <class Value>
+static Value Read(auto read) {
+  Value value{};
+  read(value);
+  return value;
+}
+
+double VekGeoQBRScaleManager::ReadDouble(Sca manager, VekOzmStream& stream, double exponent) {
+  return Read<double>([&](double& value) { ReadDouble(manager, stream, exponent, value); });
+}
+
+VekMathPoint VekGeoQBRScaleManager::ReadPoint(Sca manager, VekOzmStream& stream) {
+  return Read<VekMathPoint>([&](VekMathPoint& value) { ReadPoint(manager, stream, value); });
+}
+
+VekMathPoint2D VekGeoQBRScaleManager::ReadPoint2D(Sca manager, VekOzmStream& stream) {
+  return Read<VekMathPoint2D>([&](VekMathPoint2D& value) { ReadPoint2D(manager, stream, value); });
+}
+
+VekCrvParam VekGeoQBRScaleManager::ReadCrvParam(Sca manager, VekOzmStream& stream, const VekCurve* scaled) {
+  return Read<VekCrvParam>([&](VekCrvParam& value) { ReadCrvParam(manager, stream, scaled, value); });
+}
+
+VekCrvLimits VekGeoQBRScaleManager::ReadCrvLimits(Sca manager, VekOzmStream& stream, const VekCurve* scaled) {
+  return Read<VekCrvLimits>([&](VekCrvLimits& value) { ReadCrvLimits(manager, stream, scaled, value); });
+}
+
+VekSurParam VekGeoQBRScaleManager::ReadSurParam(Sca manager, VekOzmStream& stream, const VekSurface* scaled) {
+  return Read<VekSurParam>([&](VekSurParam& value) { ReadSurParam(manager, stream, scaled, value); });
+}
+
+VekSurLimits VekGeoQBRScaleManager::ReadSurLimits(Sca manager, VekOzmStream& stream, const VekSurface* scaled) {
+  return Read<VekSurLimits>([&](VekSurLimits& value) { ReadSurLimits(manager, stream, scaled, value); });
+}

@@ -12,10 +12,9 @@
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
-#include "VekUnicodeString.h"
+#include "VekScaledInput.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekGeoFace.h"
 #include "pelmora/intersection/VekGeoOctreeSolver.h"
@@ -30,10 +29,6 @@ enum Version : short { kHasFormerMethod = 2, kNewest = 2 };
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekGeoOctreeSolver::GetOperatorId() { return VekIdOf<"VekGeoOctreeSolver">(); }
-
-VekExtOzmReplay* VekGeoOctreeSolver::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 void VekGeoOctreeSolver::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -51,30 +46,26 @@ void VekGeoOctreeSolver::ReadOption(VekOzmStream& stream, short version) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekGeoOctreeSolver(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  int n = 1, depth = 0;
+  int n = 1;
   if (version >= kHasFormerMethod) stream.ReadLong(n);
   constexpr int kMost = 1000000;  // more is no record
   std::vector<VekGeometry*> geometry(static_cast<size_t>(std::clamp(n, 0, kMost)));
   if (!geometry.empty()) stream.ReadGeometryZ9(geometry.data(), n);
   const auto isBody = [](const VekGeometry* one) { return one && one->IsATypeOf(VekBody::kType); };
   if (VekReportIf(geometry.empty() || !std::all_of(geometry.begin(), geometry.end(), isBody))) return nullptr;
-  VekGeoFactory* factory = geometry[0]->GetFactory();
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekGeoOctreeSolver"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
+  VekScaledInput input(std::move(geometry), "VekGeoOctreeSolver");
   VekListPtrVekBody bodies;
-  for (VekGeometry* one : geometry) bodies.Append(VekReadAs<VekBody>(scale ? scale->GetScaledGeometry(one) : one));
-  stream.ReadLong(depth);
-  auto op = std::make_unique<VekGeoOctreeSolver>(factory, configuration, bodies, depth);
+  for (VekGeometry* one : input.all) bodies.Append(VekReadAs<VekBody>(one));
+  const int depth = stream.Read<int>();
+  auto op = std::make_unique<VekGeoOctreeSolver>(input.factory, configuration, bodies, depth);
   op->ReadOption(stream, version);
-  ScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMultiGridIntersection(VekOzmStream& stream, short level,
                                                                           short version) {
   return VekLoadVekGeoOctreeSolver(stream, level, version);
 }
-static const VekReplayLoader loader("VekGeoOctreeSolver", &VekLoadVekGeoOctreeSolver);
+static const VekReplayLoader loader("VekGeoOctreeSolver", &VekLoadVekGeoOctreeSolver, kNewest);
 static const VekReplayLoader formerLoader("VekMultiGridIntersection", &VekLoadVekMultiGridIntersection);
 
 // --- Results

@@ -156,8 +156,7 @@ uchar VekIntersectionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
         << " Error tolerance = " << error << " and warning tolerance = " << warning << "\n";
   ForEachPoint(*this, [&](int) {
     for (int i = 0; i < 2; ++i) {
-      VekCrvParam recorded;
-      VekGeoQBRScaleManager::ReadCrvParam(scale, stream, curve_[i], recorded);
+      const VekCrvParam recorded = VekGeoQBRScaleManager::ReadCrvParam(scale, stream, curve_[i]);
       const double apart = std::fabs(recorded.GetParam() - GetCurveParam(curve_[i], i + 1).GetParam());
       if (apart <= warning) continue;
       out << (apart > error ? " !! Error !! : CurveParam is different from the reference."
@@ -286,8 +285,7 @@ void VekIntersectionCrvCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& ou
   VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
   for (int rank = 1; rank <= points; ++rank)
     for (int i = 0; i < 2; ++i) {
-      VekCrvParam recorded;
-      VekGeoQBRScaleManager::ReadCrvParam(scale, stream, curve_[i], recorded);
+      const VekCrvParam recorded = VekGeoQBRScaleManager::ReadCrvParam(scale, stream, curve_[i]);
       DumpParam(out, rank, i + 1, recorded);
     }
   if (curves == 0) return;

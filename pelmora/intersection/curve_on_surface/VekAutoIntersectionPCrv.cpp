@@ -18,7 +18,6 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -114,10 +113,6 @@ VekAutoIntersectionPCrv* VekCreateAutoIntersectionPCrv(VekGeoFactory* factory, V
 
 // --- Record, replay and dumps
 
-VekExtOzmReplay* VekAutoIntersectionPCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekAutoIntersectionPCrv::WriteInput(VekOzmStream& stream) {
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.AddCurve(curve_, limits_);
@@ -141,7 +136,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekAutoIntersectionPCrv(VekOzmS
   ScaleManager::SetScaleManager(op, scale);
   return op;
 }
-static const VekReplayLoader loader("VekAutoIntersectionPCrv", &VekLoadVekAutoIntersectionPCrv);
+static const VekReplayLoader loader("VekAutoIntersectionPCrv", &VekLoadVekAutoIntersectionPCrv, 1);
 
 void VekAutoIntersectionPCrv::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(GetNumberOfSelfIntersection());
@@ -169,8 +164,7 @@ uchar VekAutoIntersectionPCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   bool agrees = count == GetNumberOfSelfIntersection();
   for (int i = 0; i < count && agrees; ++i)
     for (const double own : {pairs_[static_cast<size_t>(i)].a, pairs_[static_cast<size_t>(i)].b}) {
-      double recorded = 0;
-      ScaleManager::ReadDouble(scale, stream, 1, recorded);
+      const double recorded = ScaleManager::ReadDouble(scale, stream, 1);
       agrees =
           agrees &&
           curve_->EvalPoint(curve_->CreateParam(recorded)).DistanceTo(curve_->EvalPoint(curve_->CreateParam(own))) <=

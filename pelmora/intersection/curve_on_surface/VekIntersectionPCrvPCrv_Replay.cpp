@@ -13,12 +13,7 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
-
-VekExtOzmReplay* VekIntersectionPCrvPCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 // --- Inputs
 
@@ -82,7 +77,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPCrvPCrv(VekOzmS
   op->SetNoTangentialExtremitySolution(dropsTangentialEnds), op->SetStabilizeConfusions(stabilizes);
   return op;
 }
-static const VekReplayLoader loader("VekIntersectionPCrvPCrv", &VekLoadVekIntersectionPCrvPCrv);
+static const VekReplayLoader loader("VekIntersectionPCrvPCrv", &VekLoadVekIntersectionPCrvPCrv, 1);
 
 void VekIntersectionPCrvPCrv::Dump(VekOzmOutput& out) {
   VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, GetSoftwareConfiguration());
@@ -131,8 +126,7 @@ uchar VekIntersectionPCrvPCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   uchar isValid = 1;
   s.ForEachPair([&](const double w[2]) {
     for (int i = 0; i < 2; ++i) {
-      VekCrvParam recorded;
-      VekGeoQBRScaleManager::ReadCrvParam(scale, stream, s.curve[i], recorded);
+      const VekCrvParam recorded = VekGeoQBRScaleManager::ReadCrvParam(scale, stream, s.curve[i]);
       if (std::fabs(recorded.GetParam() - w[i]) <= most) continue;
       out << "A parameter on curve " << i + 1 << " is " << w[i] << ", recorded " << recorded.GetParam() << "\n";
       isValid = 0;

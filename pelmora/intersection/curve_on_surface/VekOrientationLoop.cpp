@@ -10,7 +10,6 @@
 #include "VekPCurve.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -52,10 +51,6 @@ VekOrientationLoop* VekCreateOrientationLoop(VekGeoFactory* factory, VekSoftware
 
 // --- Record, replay and dumps
 
-VekExtOzmReplay* VekOrientationLoop::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekOrientationLoop::WriteInput(VekOzmStream& stream) { VekWriteLoop(stream, n_, curves_, starts_, ends_); }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOrientationLoop(VekOzmStream& stream, short, short) {
@@ -64,7 +59,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOrientationLoop(VekOzmStream
   return record.input->HandOver(std::make_unique<VekOrientationLoop>(record.input->factory, nullptr, record.n,
                                                                      record.curves, record.starts, record.ends));
 }
-static const VekReplayLoader loader("VekOrientationLoop", &VekLoadVekOrientationLoop);
+static const VekReplayLoader loader("VekOrientationLoop", &VekLoadVekOrientationLoop, 1);
 
 void VekOrientationLoop::Dump(VekOzmOutput& out) {
   out << "Number of PCurves = " << n_ << "\n";

@@ -17,7 +17,6 @@
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -218,10 +217,6 @@ int VekPositionPtLoop::GetPositionOnFrontiers(int indexes[2], VekCrvParam params
 
 // --- Record, replay and dumps
 
-VekExtOzmReplay* VekPositionPtLoop::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekPositionPtLoop::WriteInput(VekOzmStream& stream) {
   VekWriteLoop(stream, n_, curves_, starts_, ends_);
   stream.WriteSurParam(place_, curves_[0]->GetSurface());
@@ -234,18 +229,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPositionPtLoop(VekOzmStream&
   const VekLoopRecord record(stream, "VekPositionPtLoop");
   if (!record.curves) return nullptr;
   VekGeoQBRScaleManager* const scale = record.input->scale.get();
-  VekSurParam place;
-  double tolerance = 0;
-  uchar isParametric = 0;
-  VekGeoQBRScaleManager::ReadSurParam(scale, stream, record.curves[0]->GetSurface(), place);
-  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance);
-  stream.ReadBoolean(isParametric);
+  const VekSurParam place = VekGeoQBRScaleManager::ReadSurParam(scale, stream, record.curves[0]->GetSurface());
+  const double tolerance = VekGeoQBRScaleManager::ReadDouble(scale, stream, 1);
+  const bool isParametric = stream.Read<bool>();
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return record.input->HandOver(std::make_unique<VekPositionPtLoop>(record.input->factory, configuration, place,
                                                                     record.n, record.curves, record.starts, record.ends,
                                                                     tolerance, isParametric));
 }
-static const VekReplayLoader loader("VekPositionPtLoop", &VekLoadVekPositionPtLoop);
+static const VekReplayLoader loader("VekPositionPtLoop", &VekLoadVekPositionPtLoop, 1);
 
 void VekPositionPtLoop::WriteOutput(VekOzmStream& stream) { stream.WriteLong(position_); }
 

@@ -26,7 +26,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 
@@ -75,10 +74,6 @@ void AddPCurve(VekGeometryPack& pack, VekPCurve* pcurve, bool withLimits) {
 
 }  // namespace
 
-VekExtOzmReplay* VekIntersectionCrvSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 // --- Inputs
 
 void VekIntersectionCrvSurCx2::WriteInput(VekOzmStream& stream) {
@@ -111,15 +106,13 @@ void VekIntersectionCrvSurCx2::WriteInput(VekOzmStream& stream) {
 void VekIntersectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) {
   ScaleManager::SetScaleManager(this, scale);
   if (version < kHasPack) {
-    VekSurLimits limits;
-    ScaleManager::ReadSurLimits(scale, stream, surface_, limits);
+    const VekSurLimits limits = ScaleManager::ReadSurLimits(scale, stream, surface_);
     SetSurfaceLimits(limits);
   }
-  double low, high, tolerance;
-  ScaleManager::ReadDouble(scale, stream, 1, low);
-  ScaleManager::ReadDouble(scale, stream, 1, high);
+  const double low = ScaleManager::ReadDouble(scale, stream, 1);
+  const double high = ScaleManager::ReadDouble(scale, stream, 1);
   SetCurveLimits(VekCrvLimits(curve_->CreateParam(low), curve_->CreateParam(high)));
-  ScaleManager::ReadDouble(scale, stream, 1, tolerance);
+  const double tolerance = ScaleManager::ReadDouble(scale, stream, 1);
   SetTolerance(tolerance);
   if (ReadFlag(stream, version)) {
     const int count = stream.Read<int>();
@@ -198,7 +191,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionCrvSur(VekOzmStr
   op->ReadInput(stream, version, scale);
   return op.release();
 }
-static const VekReplayLoader loader("VekIntersectionCrvSur", &VekLoadVekIntersectionCrvSur);
+static const VekReplayLoader loader("VekIntersectionCrvSur", &VekLoadVekIntersectionCrvSur, kNewest);
 
 // --- Results
 
@@ -239,10 +232,8 @@ uchar VekIntersectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
         << " Error tolerance = " << error << " and warning tolerance = " << warning << "\n";
     std::vector<bool> isMatched(points_.size(), false);
     for (int i = 0; i < points; ++i) {  // in any order
-      VekCrvParam w;
-      VekSurParam uv;
-      ScaleManager::ReadCrvParam(scale, stream, curve_, w);
-      ScaleManager::ReadSurParam(scale, stream, surface_, uv);
+      const VekCrvParam w = ScaleManager::ReadCrvParam(scale, stream, curve_);
+      const VekSurParam uv = ScaleManager::ReadSurParam(scale, stream, surface_);
       size_t k = 0;
       for (; k < points_.size(); ++k) {
         const Point& point = points_[k];
@@ -389,10 +380,8 @@ void VekIntersectionCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& ou
       << "NbCurves   = " << curves << "\n";
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   for (int i = 1; i <= points && version >= kHasPack; ++i) {
-    VekCrvParam w;
-    VekSurParam uv;
-    ScaleManager::ReadCrvParam(scale, stream, curve_, w);
-    ScaleManager::ReadSurParam(scale, stream, surface_, uv);
+    const VekCrvParam w = ScaleManager::ReadCrvParam(scale, stream, curve_);
+    const VekSurParam uv = ScaleManager::ReadSurParam(scale, stream, surface_);
     out << " ** Point " << i << " : curve param = " << w.GetLocalParam() << " on arc " << w.GetArc()
         << " , globalparam = " << w.GetParam() << "\n"
         << "     surface param (u,v) = ( " << uv.GetParamU() << " , " << uv.GetParamV() << " )\n";

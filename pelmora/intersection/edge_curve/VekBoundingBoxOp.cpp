@@ -18,7 +18,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -68,10 +67,6 @@ Record Read(VekOzmStream& stream, ScaleManager* scale) {
 const VekString* VekBoundingBoxOp::GetOperatorId() { return VekIdOf<"VekBoundingBoxOp">(); }
 VekGeoOpTimer* VekBoundingBoxOp::GetTimer() { return VekTimerOf<"VekBoundingBoxOp">(); }
 
-VekExtOzmReplay* VekBoundingBoxOp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekBoundingBoxOp::WriteInput(VekOzmStream& stream) {
   VekGeometry* const surface = surface_;
   stream.WriteGeometryZ9(&surface, 1, "InputGeometry");
@@ -97,7 +92,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBoundingBoxOp(VekOzmStream& 
   op->SetLimits(limits);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekBoundingBoxOp", &VekLoadVekBoundingBoxOp);
+static const VekReplayLoader loader("VekBoundingBoxOp", &VekLoadVekBoundingBoxOp, 1);
 
 void VekBoundingBoxOp::WriteOutput(VekOzmStream& stream) {
   const Record record = MakeRecord(box_);

@@ -17,7 +17,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekCouplingEdgeCrvSur.h"
 
@@ -30,10 +29,6 @@ static constexpr short kWithCarriers = 3, kWithGap = 4;
 const VekString* VekCouplingEdgeCrvSur::GetDefaultOperatorId() {
   static const VekString id("VekCouplingEdgeCrvSur");
   return &id;
-}
-
-VekExtOzmReplay* VekCouplingEdgeCrvSur::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kWithGap);
 }
 
 void VekCouplingEdgeCrvSur::WriteInput(VekOzmStream& stream) {
@@ -56,8 +51,7 @@ void VekCouplingEdgeCrvSur::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCouplingEdgeCrvSur(VekOzmStream& stream, short, short version) {
-  int count = 0;
-  stream.ReadLong(count, "NbGeometry");
+  const int count = stream.Read<int>();
   VekScaledInput input(stream, "InputGeometry", "VekCouplingEdgeCrvSur", count);
   if (!input.geometry || count < 6) return nullptr;
   auto* const edge = dynamic_cast<VekEdgeCurve*>(input.all[0]);
@@ -99,7 +93,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCouplingEdgeCrvSur(VekOzmStr
   op->SetGapVertex(gap);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekCouplingEdgeCrvSur", &VekLoadVekCouplingEdgeCrvSur);
+static const VekReplayLoader loader("VekCouplingEdgeCrvSur", &VekLoadVekCouplingEdgeCrvSur, kWithGap);
 
 void VekCouplingEdgeCrvSur::Fill(VekGeometryPack& pack) {
   VekPCurve* onSurface = nullptr;

@@ -20,7 +20,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekCrossingInterEdgeCrvSur.h"
 
@@ -35,10 +34,6 @@ struct VekCrossingInterEdgeCrvSur::Record {
 
 const VekString* VekCrossingInterEdgeCrvSur::GetOperatorId() { return VekIdOf<"VekCrossingInterEdgeCrvSur">(); }
 VekGeoOpTimer* VekCrossingInterEdgeCrvSur::GetTimer() { return VekTimerOf<"VekCrossingInterEdgeCrvSur">(); }
-
-VekExtOzmReplay* VekCrossingInterEdgeCrvSur::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 VekOzmOperator::VekCheckDiagnostic VekCrossingInterEdgeCrvSur::CheckOutput(VekOzmOutput& out) {
   return VekCheckNotImplemented(out);
@@ -62,12 +57,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrossingInterEdgeCrvSur(VekO
                                         dynamic_cast<VekPointOnEdgeCurve*>(input.all[2])};
   auto* const surface = dynamic_cast<VekSurface*>(input.all[3]);
   if (VekReportIf(!edge || !ends[0] || !ends[1] || !surface)) return nullptr;
-  VekSurLimits limits;
-  ScaleManager::ReadSurLimits(input.scale.get(), stream, surface, limits);
+  const VekSurLimits limits = ScaleManager::ReadSurLimits(input.scale.get(), stream, surface);
   uchar allConfusions = 0, options[4];
-  double tolerance = 0;
   stream.ReadBoolean(allConfusions);
-  ScaleManager::ReadDouble(input.scale.get(), stream, 1, tolerance);
+  const double tolerance = ScaleManager::ReadDouble(input.scale.get(), stream, 1);
   for (uchar& option : options) stream.ReadBoolean(option);
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::unique_ptr<VekCrossingInterEdgeCrvSur> op(
@@ -80,7 +73,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrossingInterEdgeCrvSur(VekO
   op->SetBorderSolutions(options[3]);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekCrossingInterEdgeCrvSur", &VekLoadVekCrossingInterEdgeCrvSur);
+static const VekReplayLoader loader("VekCrossingInterEdgeCrvSur", &VekLoadVekCrossingInterEdgeCrvSur, 1);
 
 void VekCrossingInterEdgeCrvSur::Fill(VekGeometryPack& pack) const {
   for (const Crossing& crossing : crossings_) pack.AddPoint(crossing.point);
@@ -112,11 +105,8 @@ void VekCrossingInterEdgeCrvSur::WriteOutput(VekOzmStream& stream) {
 VekCrossingInterEdgeCrvSur::Record VekCrossingInterEdgeCrvSur::Read(VekOzmStream& stream) const {
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   Record record;
-  uchar isMixed = 0;
-  int count = 0;
-  stream.ReadBoolean(isMixed);
-  record.isMixed = isMixed;
-  stream.ReadLong(count);
+  record.isMixed = stream.Read<bool>();
+  int count = stream.Read<int>();
   for (int k = 0; k < count; ++k) {
     Crossing crossing;
     short sign = stream.Read<short>();

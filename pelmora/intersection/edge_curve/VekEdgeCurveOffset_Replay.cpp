@@ -15,7 +15,6 @@
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekEdgeCurveOffset.h"
 
@@ -28,10 +27,6 @@ struct VekEdgeCurveOffset::Record {
 };
 
 const VekString* VekEdgeCurveOffset::GetOperatorId() { return VekIdOf<"VekEdgeCurveOffset">(); }
-
-VekExtOzmReplay* VekEdgeCurveOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
-}
 
 void VekEdgeCurveOffset::WriteInput(VekOzmStream& stream) {
   VekGeometry* geometry[5] = {edgeCurve_, offsets_[0], surfaces_[0], offsets_[1], surfaces_[1]};
@@ -50,15 +45,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveOffset(VekOzmStream
   for (size_t i = 0; edge && i < 4 && i + 1 < input.all.size(); ++i)
     surfaces[i] = dynamic_cast<VekSurface*>(input.all[i + 1]);
   if (VekReportIf(!edge || !surfaces[0] || !surfaces[1])) return nullptr;
-  VekCrvLimits limits;
-  ScaleManager::ReadCrvLimits(input.scale.get(), stream, edge, limits);
+  VekCrvLimits limits = ScaleManager::ReadCrvLimits(input.scale.get(), stream, edge);
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::unique_ptr<VekEdgeCurveOffset> op(VekCreateEdgeCurveOffset(
       input.factory, configuration, edge, surfaces[1], surfaces[3], surfaces[0], surfaces[2], VekSkillUnrun));
   op->SetUsefulLimits(limits);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekEdgeCurveOffset", &VekLoadVekEdgeCurveOffset);
+static const VekReplayLoader loader("VekEdgeCurveOffset", &VekLoadVekEdgeCurveOffset, 4);
 
 VekEdgeCurveOffset::Record VekEdgeCurveOffset::MakeRecord() const {
   return {result_ ? CheckECOffset() : Unknown, method_, GetRelativeOrientation(), gap_};

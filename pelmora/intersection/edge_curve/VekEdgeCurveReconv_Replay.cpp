@@ -17,17 +17,12 @@
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekEdgeCurveReconv.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekEdgeCurveReconv::GetOperatorId() { return VekIdOf<"VekEdgeCurveReconv">(); }
-
-VekExtOzmReplay* VekEdgeCurveReconv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekEdgeCurveReconv::WriteInput(VekOzmStream& stream) {
   VekGeometry* geometry[5] = {edgeCurve_, curves_[0], curves_[1], ends_[0], ends_[1]};
@@ -85,7 +80,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveReconv(VekOzmStream
                      hasTangent[0] ? &tangents[0] : nullptr, hasTangent[1] ? &tangents[1] : nullptr);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekEdgeCurveReconv", &VekLoadVekEdgeCurveReconv);
+static const VekReplayLoader loader("VekEdgeCurveReconv", &VekLoadVekEdgeCurveReconv, 1);
 
 void VekEdgeCurveReconv::WriteOutput(VekOzmStream& stream) {
   stream.WriteBoolean(result_.edgeCurve != nullptr);

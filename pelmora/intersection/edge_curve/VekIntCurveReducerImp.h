@@ -33,7 +33,6 @@ class VekIntCurveReducerImp : public VekIntCurveReducer {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1 when it made curves
 
  private:

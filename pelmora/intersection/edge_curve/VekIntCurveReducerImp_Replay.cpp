@@ -16,17 +16,12 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekIntCurveReducerImp::GetOperatorId() { return VekIdOf<"VekIntCurveReducer">(); }
 VekGeoOpTimer* VekIntCurveReducerImp::GetTimer() { return VekTimerOf<"VekIntCurveReducer">(); }
-
-VekExtOzmReplay* VekIntCurveReducerImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekIntCurveReducerImp::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -59,7 +54,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntCurveReducer(VekOzmStream
   ScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }
-static const VekReplayLoader loader("VekIntCurveReducer", &VekLoadVekIntCurveReducer);
+static const VekReplayLoader loader("VekIntCurveReducer", &VekLoadVekIntCurveReducer, 1);
 
 void VekIntCurveReducerImp::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(GetNumberOfIntCurves());

@@ -19,7 +19,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/intersection/VekIntersectionEdgeCrvEdgeCrv.h"
@@ -34,10 +33,6 @@ const VekString* VekIntersectionEdgeCrvEdgeCrv::GetOperatorId() { return VekIdOf
 VekGeoOpTimer* VekIntersectionEdgeCrvEdgeCrv::GetTimer() const {
   static VekGeoOpTimer timer("VekIntersectionEdgeCrvEdgeCrv");
   return &timer;
-}
-
-VekExtOzmReplay* VekIntersectionEdgeCrvEdgeCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }
 
 void VekIntersectionEdgeCrvEdgeCrv::WriteInput(VekOzmStream& stream) {
@@ -55,12 +50,11 @@ void VekIntersectionEdgeCrvEdgeCrv::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionEdgeCrvEdgeCrv(VekOzmStream& stream, short, short) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  uchar hasLimits = 0, marks = 0, reconverges = 0;
-  stream.ReadBoolean(hasLimits);
+  const bool hasLimits = stream.Read<bool>();
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  stream.ReadBoolean(marks);
-  stream.ReadBoolean(reconverges);
+  const bool marks = stream.Read<bool>();
+  const bool reconverges = stream.Read<bool>();
   VekEdgeCurve* edges[2] = {};
   VekPointOnEdgeCurve* ends[4] = {};
   if (pack.GetNumberOfCurves() == 2)
@@ -75,7 +69,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionEdgeCrvEdgeCrv(V
   ScaleManager::SetScaleManager(op.get(), pack.GetScaleManager(1));
   return op.release();
 }
-static const VekReplayLoader loader("VekIntersectionEdgeCrvEdgeCrv", &VekLoadVekIntersectionEdgeCrvEdgeCrv);
+static const VekReplayLoader loader("VekIntersectionEdgeCrvEdgeCrv", &VekLoadVekIntersectionEdgeCrvEdgeCrv, 1);
 
 void VekIntersectionEdgeCrvEdgeCrv::Fill(VekGeometryPack& pack) {
   for (BeginningPoint(); NextPoint();)

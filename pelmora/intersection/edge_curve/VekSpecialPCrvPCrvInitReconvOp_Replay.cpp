@@ -15,7 +15,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekSpecialPCrvPCrvInitReconvOp.h"
 
@@ -46,10 +45,6 @@ void Tell(VekOzmOutput& out, int result, const VekCrvParam on[2]) {
 }  // namespace
 
 const VekString* VekSpecialPCrvPCrvInitReconvOp::GetOperatorId() { return VekIdOf<"VekSpecialPCrvPCrvInitReconvOp">(); }
-
-VekExtOzmReplay* VekSpecialPCrvPCrvInitReconvOp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kWithRestriction);
-}
 
 void VekSpecialPCrvPCrvInitReconvOp::WriteInput(VekOzmStream& stream) {
   VekGeometry* curves[2] = {curves_[0], curves_[1]};
@@ -85,7 +80,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSpecialPCrvPCrvInitReconvOp(
   op->SetUseRestrictedProjectionDomain(isRestricted);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekSpecialPCrvPCrvInitReconvOp", &VekLoadVekSpecialPCrvPCrvInitReconvOp);
+static const VekReplayLoader loader("VekSpecialPCrvPCrvInitReconvOp", &VekLoadVekSpecialPCrvPCrvInitReconvOp,
+                                    kWithRestriction);
 
 void VekSpecialPCrvPCrvInitReconvOp::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(result_);

@@ -10,12 +10,12 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
+#include "VekScaledInput.h"
 #include "VekSurSurTgState.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -43,10 +43,6 @@ const VekString* VekIntersectionSurSurTg::GetOperatorId() { return VekIdOf<"VekI
 VekSoftwareConfiguration* VekIntersectionSurSurTg::GetSoftwareConfiguration() const {
   return state_->configuration.Get();
 }
-VekExtOzmReplay* VekIntersectionSurSurTg::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 // --- Inputs
 
 void VekIntersectionSurSurTg::WriteInput(VekOzmStream& stream) {
@@ -131,21 +127,15 @@ void VekIntersectionSurSurTg::ReadInput(VekOzmStream& stream, int version, VekGe
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurTg(VekOzmStream& stream, short, short version) {
   stream.Read<int>();  // the number of objects, which is known
-  VekGeometry* geometry[4] = {};
-  stream.ReadGeometryZ9(geometry, 4, "InputGeometry");
-  for (int i = 0; i < 4; ++i)
-    if (!geometry[i] || !geometry[i]->GetFactory() ||
-        !geometry[i]->IsATypeOf(i < 2 ? VekSurface::kType : VekPCurve::kType))
-      return nullptr;
-  VekGeoFactory* factory = geometry[0]->GetFactory();
-  auto* scale = new VekGeoQBRScaleManager(factory);
-  VekGeoQBRScaleManager::ApplyScaleAndCheck(scale, "VekIntersectionSurSurTg");
-  scale = VekGeoQBRScaleManager::KeepForReplay(scale, factory);
+  VekScaledInput input(stream, "InputGeometry", "VekIntersectionSurSurTg", 4);
+  if (!input.geometry) return nullptr;
+  VekGeoQBRScaleManager* const scale = input.scale.get();
   VekSurface* surfaces[2];
   const VekPCurve* guides[2];
   for (int i = 0; i < 2; ++i) {
-    surfaces[i] = VekReadAs<VekSurface>(VekGeoQBRScaleManager::GetScaledObject(scale, geometry[i]));
-    guides[i] = VekReadAs<VekPCurve>(VekGeoQBRScaleManager::GetScaledObject(scale, geometry[2 + i]));
+    VekGeometry *const surface = input.all[i], *const guide = input.all[2 + i];
+    if (!surface->IsATypeOf(VekSurface::kType) || !guide->IsATypeOf(VekPCurve::kType)) return nullptr;
+    surfaces[i] = VekReadAs<VekSurface>(surface), guides[i] = VekReadAs<VekPCurve>(guide);
   }
   VekSurLimits limits[2];
   VekCrvLimits guideLimits[2];
@@ -164,17 +154,17 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurTg(VekOzmS
     VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, guides[i], guideLimits[i]);
   stream.ReadShort(orientation);
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  auto op =
-      std::make_unique<VekIntersectionSurSurTg>(factory, configuration, surfaces[0], surfaces[1], guides[0], guides[1],
-                                                limits[0], limits[1], guideLimits[0], guideLimits[1], orientation);
-  op->ReadInput(stream, version, scale);
+  auto op = std::make_unique<VekIntersectionSurSurTg>(input.factory, configuration, surfaces[0], surfaces[1], guides[0],
+                                                      guides[1], limits[0], limits[1], guideLimits[0], guideLimits[1],
+                                                      orientation);
+  op->ReadInput(stream, version, input.scale.release());
   for (short end = 0; end < 2 && version < kHasStyles; ++end) {
     op->SetInitType(end, endTypes[end]);
     if (endTypes[end] == 0) op->SetInit(end, ends[end][0], ends[end][1]);
   }
   return op.release();
 }
-static const VekReplayLoader loader("VekIntersectionSurSurTg", &VekLoadVekIntersectionSurSurTg);
+static const VekReplayLoader loader("VekIntersectionSurSurTg", &VekLoadVekIntersectionSurSurTg, kNewest);
 
 // --- Results
 
@@ -216,8 +206,8 @@ void Fill(VekGeometryPack& pack, const std::vector<VekSurSurTgResultCurve*>& cur
 }
 
 void ReadNumbers(VekOzmStream& stream, VekMathSetOfLongs& numbers) {
-  int n, number;
-  stream.ReadLong(n);
+  int number;
+  const int n = stream.Read<int>();
   for (int i = 0; i < n; ++i) stream.ReadLong(number), numbers.AddElement(number);
 }
 
@@ -296,14 +286,14 @@ uchar VekIntersectionSurSurTg::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   }
   const Delivered delivered(*state_);
   uchar isValid = 1;
-  int others, recordedCount = 0;
+  int recordedCount = 0;
   for (int i = 0; i < 4; ++i) {
     uchar flag;
     if (i == 1 && version < kHasSecondMainCurve) continue;  // there was one main curve
     stream.ReadBoolean(flag);
     isValid &= flag == delivered.flags[i], recordedCount += flag;
   }
-  stream.ReadLong(others);
+  const int others = stream.Read<int>();
   if (recordedCount + others != static_cast<int>(curves.size())) {
     out << "\nDifferent number of new and ref curves";
     return 0;

@@ -109,8 +109,8 @@ void ReadGuides(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale,
   int rank = 0;
   for (VekSurSurGuides& guides : in.guides) {
     if (!in.hasLists) break;
-    int count, label, kind;
-    stream.ReadLong(count);
+    int label, kind;
+    const int count = stream.Read<int>();
     if (version == kHasManyGuides) rank = 0;
     for (int k = 0; k < count; ++k, ++rank) {
       VekSurSurGuides::Init init{rank, 0};
@@ -119,8 +119,7 @@ void ReadGuides(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale,
       init.kind = static_cast<short>(version < kHasGuidesOfKind0 && kind == 0 ? 3 : kind);
       const int known = version < kHasGuidesOfKind2 ? 1 : 2;
       for (int i = 0; i < 2 && std::abs(kind) <= known; ++i) {
-        double param;
-        VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, param);
+        const double param = VekGeoQBRScaleManager::ReadDouble(scale, stream, 1);
         init.onGuide[i] = guides.curves[i]->CreateParam(param);
       }
       guides.inits.push_back(init);

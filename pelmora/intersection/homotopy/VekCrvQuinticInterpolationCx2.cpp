@@ -218,15 +218,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvQuinticInterpolation(VekO
   std::unique_ptr<ScaleManager> scale(manager);
   const std::unique_ptr<VekMathSetOfPointsND> points = ReadRows(stream, manager, 1);
   const int n = points->GetNumberOfPoints();
-  uchar isGiven = 0;
   std::vector<double> params;
-  stream.ReadBoolean(isGiven);
-  if (isGiven) params.resize(static_cast<size_t>(n)), stream.ReadDouble(params.data(), n);
+  if (stream.Read<bool>()) params.resize(static_cast<size_t>(n)), stream.ReadDouble(params.data(), n);
   if (scale) scale->ScaleDoubleArray(params.data(), static_cast<int>(params.size()));
   VekMathSetOfPointsND* sets[2] = {nullptr, nullptr};
   for (VekMathSetOfPointsND*& set : sets) {
-    stream.ReadBoolean(isGiven);
-    if (!isGiven) continue;
+    if (!stream.Read<bool>()) continue;
     set = ReadRows(stream, manager, &set == sets ? 0 : -1).release();
     stream.GetReplayContext()->AddToolsToDelete(set);
   }

@@ -19,7 +19,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpDebugOutput.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
 static constexpr int kTraceChannel = 82, kInformation = 3;
@@ -121,10 +120,6 @@ VekOzmOperator::VekCheckDiagnostic VekHomotopy::CheckOutput(VekOzmOutput& out) {
 
 // --- Record, replay and dumps
 
-VekExtOzmReplay* VekHomotopy::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekHomotopy::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(GetDiagnostic());
   stream.WriteDouble(GetReachedRatio());
@@ -158,8 +153,7 @@ uchar VekHomotopy::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) 
   bool agrees = diagnostic == GetDiagnostic() && std::fabs(ratio - GetReachedRatio()) <= 0.01;
   const double resolution = GetFactory() ? GetFactory()->GetResolution() : VekGetDefaultTolerance().Resolution();
   for (const double own : GetPlace()) {
-    double param;
-    VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, param);
+    const double param = VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1);
     agrees = agrees && (!diagnostic || std::fabs(param - own) <= resolution);
   }
   if (!agrees) out << "The points reached are different.\n";

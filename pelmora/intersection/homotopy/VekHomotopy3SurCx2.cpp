@@ -102,4 +102,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopy3Sur(VekOzmStream& s
       VekReadAs<VekSurface>(input.all[1]), o[2], o[3], VekReadAs<VekSurface>(input.all[2]), o[4], o[5],
       VekReadAs<VekPoint>(input.all[3])));
 }
-static const VekReplayLoader loader("VekHomotopy3Sur", &VekLoadVekHomotopy3Sur);
+static const VekReplayLoader loader("VekHomotopy3Sur", &VekLoadVekHomotopy3Sur, 1);

@@ -132,4 +132,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopyCrvSur(VekOzmStream&
       VekReadAs<VekEdgeCurve>(input.all[1]), VekReadAs<VekSurface>(input.all[2]), VekReadAs<VekSurface>(input.all[3]),
       values[0], values[1], offsets[2], offsets[3], VekReadAs<VekPoint>(input.all[4]), values[2]));
 }
-static const VekReplayLoader loader("VekHomotopyCrvSur", &VekLoadVekHomotopyCrvSur);
+static const VekReplayLoader loader("VekHomotopyCrvSur", &VekLoadVekHomotopyCrvSur, 1);

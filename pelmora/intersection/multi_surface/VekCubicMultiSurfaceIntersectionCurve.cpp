@@ -9,7 +9,7 @@
 #include "VekError.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathCubicX.h"
 #include "VekMathHermite.h"
 #include "VekMathInterval.h"
@@ -24,11 +24,11 @@
 #include "VekSplineCurve.h"
 #include "VekString.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
@@ -68,14 +68,8 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
   }
 
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
-  const VekString* GetOperatorId() override {
-    static const VekString id("VekCubicMultiSurfaceIntersectionCurve");
-    return &id;
-  }
-  VekGeoOpTimer* GetTimer() override {
-    static VekGeoOpTimer timer("VekCubicMultiSurfaceIntersectionCurve");
-    return &timer;
-  }
+  const VekString* GetOperatorId() override { return VekIdOf<"VekCubicMultiSurfaceIntersectionCurve">(); }
+  VekGeoOpTimer* GetTimer() override { return VekTimerOf<"VekCubicMultiSurfaceIntersectionCurve">(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
     out << " number of Points to project : " << static_cast<int>(points_.size()) << "\n Parameter ";
@@ -123,8 +117,8 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
     const int count = stream.ReadCount();
     bool isSame = count == static_cast<int>(curves_.size());
     for (int i = 0; i < count && isSame; ++i) {
-      VekMathPoint recorded;
-      VekGeoQBRScaleManager::ReadPoint(VekGeoQBRScaleManager::GetScaleManager(this), stream, recorded);
+      const VekMathPoint recorded =
+          VekGeoQBRScaleManager::ReadPoint(VekGeoQBRScaleManager::GetScaleManager(this), stream);
       isSame = recorded.DistanceTo(EvalMiddle(*curves_[static_cast<size_t>(i)])) <= GetFactory()->GetResolution();
     }
     if (!isSame) out << "The curves differ\n";
@@ -132,9 +126,6 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
   }
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-  }
   int RunOperator() override {
     Reset();
     if (VekReportIf(!GetFactory())) return 1;
@@ -266,7 +257,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCubicMultiSurfaceIntersectio
   return VekCubicMultiSurfaceIntersectionCurveImp::Read(stream);
 }
 static const VekReplayLoader loader("VekCubicMultiSurfaceIntersectionCurve",
-                                    &VekLoadVekCubicMultiSurfaceIntersectionCurve);
+                                    &VekLoadVekCubicMultiSurfaceIntersectionCurve, 1);
 
 VekCubicMultiSurfaceIntersectionCurve* VekCreateCubicMultiSurfaceIntersectionCurve(
     VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* first, VekMultiSurface* second) {

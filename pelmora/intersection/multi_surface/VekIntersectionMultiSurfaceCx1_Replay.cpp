@@ -62,8 +62,7 @@ static std::optional<VekScaledInput> ReadCells(VekOzmStream& stream, const int (
     for (int i = 0; i < counts[k][0]; ++i)
       for (int j = 0; j < counts[k][1]; ++j) {
         auto* const surface = VekReadAs<VekSurface>(input.all[next++]);
-        VekSurLimits limits;
-        VekGeoQBRScaleManager::ReadSurLimits(input.scale.get(), stream, surface, limits);
+        const VekSurLimits limits = VekGeoQBRScaleManager::ReadSurLimits(input.scale.get(), stream, surface);
         grids[k]->SetSurface(i, j, surface, limits);
       }
   }

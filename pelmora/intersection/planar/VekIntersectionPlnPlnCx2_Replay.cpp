@@ -86,8 +86,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStr
   std::vector<VekIntersectionSign> signs;
   for (int i = 0; i < n; ++i) {
     for (int k = 0; k < 2; ++k) {
-      VekSurParam param;
-      ScaleManager::ReadSurParam(scale, stream, surfaces[k], param);
+      const VekSurParam param = ScaleManager::ReadSurParam(scale, stream, surfaces[k]);
       starts[k].Add(param);
     }
     signs.push_back(static_cast<VekIntersectionSign>(stream.Read<short>()));

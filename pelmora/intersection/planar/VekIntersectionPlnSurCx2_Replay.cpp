@@ -14,6 +14,7 @@
 #include "VekPCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
@@ -87,7 +88,7 @@ void VekIntersectionPlnSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
   holdsPlane_ = state_->limits[planeSide_] != GetPlane()->GetLimits();
   short flags[2], isGuided, hasSigns, hasTangents;
   for (short& flag : flags) stream.ReadShort(flag);
-  int n, m;
+  int n;
   stream.ReadShort(isGuided), stream.ReadLong(n), stream.ReadShort(hasSigns), stream.ReadShort(hasTangents);
   VekSetOfSurParams sets[2];
   for (int i = 0; i < n; ++i) {
@@ -98,7 +99,7 @@ void VekIntersectionPlnSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
   }
   std::vector<VekIntersectionSign> signs;
   for (int i = 0; i < n && hasSigns; ++i) signs.push_back(static_cast<VekIntersectionSign>(stream.Read<short>()));
-  stream.ReadLong(m);
+  const int m = stream.Read<int>();
   std::vector<VekMathVector> directions(static_cast<size_t>(std::max(m, 0)));
   for (VekMathVector& direction : directions)
     for (int k = 0; k < 3; ++k) stream.ReadDouble(direction[k]);
@@ -123,16 +124,13 @@ void VekIntersectionPlnSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnSur(VekOzmStream& stream, short, short version) {
-  VekGeometry* geometry[2] = {nullptr, nullptr};
-  stream.ReadGeometryZ9(geometry, 2);
-  for (const VekGeometry* input : geometry)
-    if (VekReportIf(!input || !input->GetFactory() || !input->IsATypeOf(VekSurface::kType))) return nullptr;
-  VekGeoFactory* factory = geometry[1]->GetFactory();
-  auto* scale = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekIntersectionPlnSurCx2"));
-  scale = ScaleManager::KeepForReplay(scale, factory);
+  VekScaledInput input(stream, "", "VekIntersectionPlnSurCx2", 2);
+  if (!input.geometry) return nullptr;
   VekSurface* surfaces[2];
-  for (int i = 0; i < 2; ++i) surfaces[i] = VekReadAs<VekSurface>(ScaleManager::GetScaledObject(scale, geometry[i]));
+  for (int i = 0; i < 2; ++i) {
+    if (VekReportIf(!input.all[i]->IsATypeOf(VekSurface::kType))) return nullptr;
+    surfaces[i] = VekReadAs<VekSurface>(input.all[i]);
+  }
   short invert, reserved;
   uchar extrapolates, asksForWarning;
   int isCanonicalOnPlane;
@@ -143,11 +141,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnSur(VekOzmStr
     using VekIntersectionPlnSurCx2::ReadInput;
     using VekIntersectionPlnSurCx2::VekIntersectionPlnSurCx2;
   };
-  auto op = std::make_unique<Loaded>(factory, configuration, surfaces[0], surfaces[1], invert);
+  auto op = std::make_unique<Loaded>(input.factory, configuration, surfaces[0], surfaces[1], invert);
   op->SetExtrapol(extrapolates);
   if (isCanonicalOnPlane) op->SetCanonicalPCurveOnPlane();
   if (asksForWarning) op->SetUnstableWarning();
-  op->ReadInput(stream, version, scale);
+  op->ReadInput(stream, version, input.scale.release());
   return op.release();
 }
 static const VekReplayLoader loader("VekIntersectionPlnSur", &VekLoadVekIntersectionPlnSur);

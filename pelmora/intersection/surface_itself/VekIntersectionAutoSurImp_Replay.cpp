@@ -12,6 +12,7 @@
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekSelfIntersection.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -19,7 +20,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionAutoSurImp.h"
 
@@ -34,10 +34,6 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekIntersectionAutoSurImp::GetOperatorId() { return VekIdOf<"VekIntersectionAutoSurImp">(); }
 VekGeoOpTimer* VekIntersectionAutoSurImp::GetTimer() { return VekTimerOf<"VekIntersectionAutoSurImp">(); }
-
-VekExtOzmReplay* VekIntersectionAutoSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 // --- Inputs. Four values belong to a former search, which merged patches. They are still written.
 
@@ -64,19 +60,14 @@ void VekIntersectionAutoSurImp::ReadInput(VekOzmStream& stream, int version, Vek
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionAutoSurImp(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1);
-  if (VekReportIf(!geometry || !geometry->IsATypeOf(VekSurface::kType) || !geometry->GetFactory())) return nullptr;
-  VekGeoFactory* factory = geometry->GetFactory();
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekIntersectionAutoSur"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
-  if (scale) geometry = scale->GetScaledGeometry(geometry);
-  auto op = std::make_unique<VekIntersectionAutoSurImp>(factory, configuration, VekReadAs<VekSurface>(geometry));
-  op->ReadInput(stream, version, scale.release());
+  VekScaledInput input(stream, "", "VekIntersectionAutoSur");
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
+  auto op =
+      std::make_unique<VekIntersectionAutoSurImp>(input.factory, configuration, VekReadAs<VekSurface>(input.geometry));
+  op->ReadInput(stream, version, input.scale.release());
   return op.release();
 }
-static const VekReplayLoader loader("VekIntersectionAutoSurImp", &VekLoadVekIntersectionAutoSurImp);
+static const VekReplayLoader loader("VekIntersectionAutoSurImp", &VekLoadVekIntersectionAutoSurImp, kNewest);
 
 // --- Results
 
@@ -106,8 +97,7 @@ uchar VekIntersectionAutoSurImp::ValidateOutput(VekOzmStream& stream, VekOzmOutp
   uchar isValid = 1;
   for (const auto& point : answer_->GetState().points)
     for (int i = 0; i < 2 && version >= kHasPlaces; ++i) {
-      VekSurParam recorded;
-      ScaleManager::ReadSurParam(scale, stream, surface_, recorded);
+      const VekSurParam recorded = ScaleManager::ReadSurParam(scale, stream, surface_);
       const double apart = recorded.DistanceTo(point->GetParam(i));
       if (apart <= warning) continue;
       out << (apart > error ? " !! Error !! : point solutions is different from the reference.\n"

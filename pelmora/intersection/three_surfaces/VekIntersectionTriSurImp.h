@@ -42,8 +42,7 @@ class VekIntersectionTriSurImp : public VekIntersectionTriSur {
 
  protected:
   using Solution = std::array<VekSurParam, 3>;  // one place on each surface
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0 when there surely is no common point, else 1
+  int RunOperator() override;                   // 0 when there surely is no common point, else 1
   // Keeps a place inside the limits, or outside them within the resolution, unless its point is known.
   void Store(const Solution& solution);
 

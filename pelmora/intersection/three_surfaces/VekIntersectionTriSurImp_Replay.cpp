@@ -18,17 +18,12 @@
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekIntersectionTriSurImp::GetOperatorId() { return VekIdOf<"VekIntersectionTriSur">(); }
 VekGeoOpTimer* VekIntersectionTriSurImp::GetTimer() { return VekTimerOf<"VekIntersectionTriSur">(); }
-
-VekExtOzmReplay* VekIntersectionTriSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 VekOzmOperator::VekCheckDiagnostic VekIntersectionTriSurImp::CheckOutput(VekOzmOutput& out) {
   return VekCheckNotImplemented(out);
@@ -68,7 +63,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionTriSur(VekOzmStr
   op->SetLimits(&limits[0], &limits[1], &limits[2]);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekIntersectionTriSur", &VekLoadVekIntersectionTriSur);
+static const VekReplayLoader loader("VekIntersectionTriSur", &VekLoadVekIntersectionTriSur, 1);
 
 void VekIntersectionTriSurImp::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(GetNumberOfPoints());

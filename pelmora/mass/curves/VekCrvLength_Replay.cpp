@@ -13,16 +13,11 @@
 #include "VekTimerOf.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekCrvLength.h"
 
 const VekString* VekCrvLength::GetOperatorId() { return VekIdOf<"VekCrvLength">(); }
 VekGeoOpTimer* VekCrvLength::GetTimer() { return VekTimerOf<"VekCrvLength">(); }
-
-VekExtOzmReplay* VekCrvLength::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekCrvLength::WriteInput(VekOzmStream& stream) {
   VekGeoOperator::WriteInput(stream);
@@ -39,16 +34,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvLength(VekOzmStream& stre
   VekScaledInput input(stream, "", "VekCrvLength");
   if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   const auto* curve = VekReadAs<VekCurve>(input.geometry);
-  VekCrvParam start, end;
-  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, start);
-  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, end);
-  double tolerance = 0;
-  VekGeoQBRScaleManager::ReadDouble(input.scale.get(), stream, 1, tolerance);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const VekCrvParam start = VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve);
+  const VekCrvParam end = VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve);
+  const double tolerance = VekGeoQBRScaleManager::ReadDouble(input.scale.get(), stream, 1);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return input.HandOver(std::unique_ptr<VekCrvLength>(VekCreateCrvLength(configuration, curve, start, end, tolerance)));
 }
-static const VekReplayLoader loader("VekCrvLength", &VekLoadVekCrvLength);
+static const VekReplayLoader loader("VekCrvLength", &VekLoadVekCrvLength, 1);
 
 void VekCrvLength::WriteOutput(VekOzmStream& stream) {
   VekGeoOperator::WriteOutput(stream);
@@ -57,8 +49,7 @@ void VekCrvLength::WriteOutput(VekOzmStream& stream) {
 
 uchar VekCrvLength::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   const uchar isValid = VekGeoOperator::ValidateOutput(stream, out, version);
-  double recorded = 0;
-  VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, recorded);
+  const double recorded = VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1);
   if (VekReportMissing(GetFactory())) return 0;
   return isValid && std::fabs(recorded - length_) < GetFactory()->GetResolution();
 }
@@ -79,7 +70,6 @@ void VekCrvLength::Dump(VekOzmOutput& out) {
 void VekCrvLength::DumpOutput(VekOzmOutput& out) { out << "Result Length = " << length_ << "\n"; }
 
 void VekCrvLength::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  double recorded = 0;
-  stream.ReadDouble(recorded);
+  const double recorded = stream.Read<double>();
   out << "Result Length = " << recorded << "\n";
 }

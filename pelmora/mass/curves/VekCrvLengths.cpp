@@ -49,7 +49,7 @@ VekCrvLengths* VekCrvLengths::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvLengths(VekOzmStream& stream, short, short) {
   return VekCrvLengths::Read(stream);
 }
-static const VekReplayLoader lengths("VekCrvLengths", &VekLoadVekCrvLengths);
+static const VekReplayLoader lengths("VekCrvLengths", &VekLoadVekCrvLengths, 1);
 
 VekCrvLengths* VekCreateVekCrvLengths(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                       VekSkillValue skill) {
@@ -95,4 +95,4 @@ VekCrvMeasures* VekCrvMeasures::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvMeasures(VekOzmStream& stream, short, short) {
   return VekCrvMeasures::Read(stream);
 }
-static const VekReplayLoader measures("VekCrvMeasures", &VekLoadVekCrvMeasures);
+static const VekReplayLoader measures("VekCrvMeasures", &VekLoadVekCrvMeasures, 1);

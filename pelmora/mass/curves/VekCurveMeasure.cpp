@@ -17,7 +17,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -104,10 +103,6 @@ VekLaw* VekCurveMeasure::GetLawMapping(const double bounds[2]) const {
 }
 
 // --- Record
-
-VekExtOzmReplay* VekCurveMeasure::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekCurveMeasure::WriteInput(VekOzmStream& stream) {
   VekGeometry* const curve = const_cast<VekCurve*>(curve_.Get());

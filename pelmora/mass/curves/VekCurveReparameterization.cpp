@@ -11,7 +11,7 @@
 #include "VekFactoryTools.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint.h"
@@ -24,6 +24,7 @@
 #include "VekScaledInput.h"
 #include "VekSpreadOverArcs.h"
 #include "VekString.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
@@ -32,7 +33,6 @@
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/mass/VekCrvLengths.h"
@@ -196,9 +196,6 @@ class Reparameterization : public Base {
   }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-  }
   void WriteInput(VekOzmStream& stream) override {
     VekGeometry* const curve = const_cast<VekCurve*>(curve_);
     stream.WriteGeometryZ9(&curve, 1);
@@ -320,14 +317,8 @@ class Reparameterization : public Base {
 class ByLength : public Reparameterization<VekCurveCurvilinearParameterization> {
  public:
   using Reparameterization::Reparameterization;
-  const VekString* GetOperatorId() override {
-    static const VekString id("VekCurveCurvilinearParameterization");
-    return &id;
-  }
-  VekGeoOpTimer* GetTimer() override {
-    static VekGeoOpTimer timer("VekCurveCurvilinearParameterization");
-    return &timer;
-  }
+  const VekString* GetOperatorId() override { return VekIdOf<"VekCurveCurvilinearParameterization">(); }
+  VekGeoOpTimer* GetTimer() override { return VekTimerOf<"VekCurveCurvilinearParameterization">(); }
   // At every place the result has the point of the input, and both have the same length up to there, from the nearer
   // end.
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override {
@@ -372,14 +363,8 @@ class ByFunction : public Reparameterization<VekCurveUserParameterization> {
   ByFunction(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
              const VekCrvLimits& limits, double tolerance, const VekMathFunctionX* function)
       : Reparameterization(factory, configuration, curve, limits, tolerance), function_(function) {}
-  const VekString* GetOperatorId() override {
-    static const VekString id("VekCurveUserParameterization");
-    return &id;
-  }
-  VekGeoOpTimer* GetTimer() override {
-    static VekGeoOpTimer timer("VekCurveUserParameterization");
-    return &timer;
-  }
+  const VekString* GetOperatorId() override { return VekIdOf<"VekCurveUserParameterization">(); }
+  VekGeoOpTimer* GetTimer() override { return VekTimerOf<"VekCurveUserParameterization">(); }
   // The result lies on the input, and has its points at the values of the function.
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override {
     if (!result_) return VekCheckOK;
@@ -458,7 +443,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveCurvilinearParameteriza
       std::make_unique<ByLength>(input.factory, input.configuration, input.curve, input.limits, input.tolerance));
 }
 static const VekReplayLoader byLength("VekCurveCurvilinearParameterization",
-                                      &VekLoadVekCurveCurvilinearParameterization);
+                                      &VekLoadVekCurveCurvilinearParameterization, 1);
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveUserParameterization(VekOzmStream& stream, short, short) {
   Input input(stream, "VekCurveUserParameterization");
@@ -475,7 +460,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveUserParameterization(Ve
   return input.HandOver(std::make_unique<ByFunction>(input.factory, input.configuration, input.curve, input.limits,
                                                      input.tolerance, function));
 }
-static const VekReplayLoader byFunction("VekCurveUserParameterization", &VekLoadVekCurveUserParameterization);
+static const VekReplayLoader byFunction("VekCurveUserParameterization", &VekLoadVekCurveUserParameterization, 1);
 
 VekCurveCurvilinearParameterization* VekCreateCurveCurvilinearParameterization(VekGeoFactory* factory,
                                                                                VekSoftwareConfiguration* configuration,

@@ -15,13 +15,9 @@ void VekMassProperties3DGeoComputationInfo::Write(VekOzmStream& stream) const {
 
 VekMassProperties3DGeoComputationInfo VekMassProperties3DGeoComputationInfo::Read(VekOzmStream& stream) {
   VekMassProperties3DGeoComputationInfo info;
-  uchar flag;
-  stream.ReadBoolean(flag, "ComputationInfoSet");
-  if (!flag) return info;
-  double value;
-  stream.ReadBoolean(flag, "IsIsoU");
-  stream.ReadDouble(value, "IsoValue");
-  info.SetComputationInformation(flag != 0, value);
+  if (!stream.Read<bool>()) return info;
+  const bool isIsoU = stream.Read<bool>();
+  info.SetComputationInformation(isIsoU, stream.Read<double>());
   return info;
 }
 

@@ -158,12 +158,9 @@ void VekMassProperties3DInfo::Write(VekOzmStream& stream) const {
 
 VekMassProperties3DInfo VekMassProperties3DInfo::Read(VekOzmStream& stream, const VekGeoQBRScaleManager* scale) {
   VekMassProperties3DInfo info;
-  uchar flag;
-  stream.ReadBoolean(flag, "MassPropertiesInfoSet");
-  info.isSet_ = flag != 0;
+  info.isSet_ = stream.Read<bool>();
   if (!info.isSet_) return info;
-  stream.ReadBoolean(flag, "IsVolumeComputed");
-  info.isVolumeComputed_ = flag != 0;
+  info.isVolumeComputed_ = stream.Read<bool>();
   if (info.isVolumeComputed_) stream.ReadDouble(info.volume_, "Volume");
   stream.ReadDouble(info.area_, "Area");
   stream.ReadPoint(info.cog_, "COG");

@@ -93,8 +93,7 @@ void VekMassProperties3DPartialFace::WriteInput(VekOzmStream& stream) {
 }
 
 VekMassProperties3DPartialFace* VekMassProperties3DPartialFace::Read(VekOzmStream& stream) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputGeometry", "VekMassProperties3DPartialFace", 2);
   if (VekReportIf(!input.geometry || !input.all[0]->IsATypeOf(VekSurface::kType) ||
                   !input.all[1]->IsATypeOf(VekPCurve::kType)))
@@ -105,12 +104,11 @@ VekMassProperties3DPartialFace* VekMassProperties3DPartialFace::Read(VekOzmStrea
 
   constexpr int kSize = VekMassProperties3D::kSize;
   VekSurLimits limits;
-  short surfacicMode;
   double errorMax[kSize], relativeErrorMax[kSize];
   int order[6];
   VekMathPoint mean;
   ScaleManager::ReadSurLimits(scale, stream, surface, limits, nullptr, "Limits");
-  stream.ReadShort(surfacicMode, "SurfacicMode");
+  const short surfacicMode = stream.Read<short>();
   stream.ReadDouble(errorMax, kSize, "ErrorMax");
   const int mass = surfacicMode ? 2 : 3;  // moments are a length or its square more
   const int exponents[] = {3,        mass + 1, mass + 1, mass + 1, mass + 2, mass + 2,
@@ -121,26 +119,21 @@ VekMassProperties3DPartialFace* VekMassProperties3DPartialFace::Read(VekOzmStrea
   ScaleManager::ReadPoint(scale, stream, mean, "CoordMean");
   auto face = std::make_unique<VekMassProperties3D>(configuration, surfacicMode, mean, order, errorMax,
                                                     relativeErrorMax, surface, &limits);
-  uchar flag;
   stream.ReadLong(face->integrationType_, "IntegrationMethod");
   face->context_ = VekMassPropertiesGlobalContext::Read(stream, scale);
-  stream.ReadBoolean(flag, "IntegrationV");
-  face->isAlongV_ = flag != 0;
-  stream.ReadBoolean(flag, "IntegrationHasStarted");
-  face->hasStarted_ = flag != 0;
+  face->isAlongV_ = stream.Read<bool>();
+  face->hasStarted_ = stream.Read<bool>();
   ScaleManager::ReadDouble(scale, stream, 1, face->reference_, "Reference");
   ScaleManager::ReadSurParam(scale, stream, surface, face->loopStart_, nullptr, "FirstSurParamOfLoop");
   ScaleManager::ReadSurParam(scale, stream, surface, face->lastPlace_, nullptr, "LastSurParam");
 
-  short isNewLoop, side;
   VekCrvParam start, end;
-  int edgeTag, faceTag;
-  stream.ReadShort(isNewLoop, "IsNewLoop");
-  stream.ReadShort(side, "Side");
+  const short isNewLoop = stream.Read<short>();
+  const short side = stream.Read<short>();
   ScaleManager::ReadCrvParam(scale, stream, curve, start, nullptr, "PCStart");
   ScaleManager::ReadCrvParam(scale, stream, curve, end, nullptr, "PCEnd");
-  stream.ReadLong(edgeTag, "EdgeTag");
-  stream.ReadLong(faceTag, "FaceTag");
+  const int edgeTag = stream.Read<int>();
+  const int faceTag = stream.Read<int>();
   const VekMassPropertiesGlobalContext context = VekMassPropertiesGlobalContext::Read(stream, scale);
   auto op = std::make_unique<VekMassProperties3DPartialFace>(input.factory, face.release(), isNewLoop, side, curve,
                                                              start, end, edgeTag, faceTag, true);

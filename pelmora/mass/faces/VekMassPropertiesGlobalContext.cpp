@@ -78,8 +78,7 @@ VekMassPropertiesGlobalContext VekMassPropertiesGlobalContext::Read(VekOzmStream
     if (context.volumeError_ != kUnknown) scale->ScaleDouble(context.volumeError_, 3);
     if (context.areaError_ != kUnknown) scale->ScaleDouble(context.areaError_, 2);
   }
-  int focus;
-  stream.ReadLong(focus, "FocusContext");
+  const int focus = stream.Read<int>();
   context.focus_ = focus < 0 || focus > 3 ? IntegrationFocusVolumeAndArea : static_cast<IntegrationFocus>(focus);
   return context;
 }

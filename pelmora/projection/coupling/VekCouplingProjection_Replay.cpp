@@ -17,16 +17,11 @@
 #include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/projection/VekCouplingProjection.h"
 
 const VekString* VekCouplingProjection::GetOperatorId() { return VekIdOf<"VekCouplingProjection">(); }
 VekGeoOpTimer* VekCouplingProjection::GetTimer() { return VekTimerOf<"VekCouplingProjection">(); }
-
-VekExtOzmReplay* VekCouplingProjection::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
 
 void VekCouplingProjection::WriteInput(VekOzmStream& stream) {
   if (!toProject_ || !border_ || !images_[0] || !images_[1]) return VekOzmnull();
@@ -53,17 +48,14 @@ VekCouplingProjection* VekCouplingProjection::Read(VekOzmStream& stream) {
   VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   VekCurve* curves[4];
   for (VekCurve*& curve : curves) curve = pack.GetCurve();
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekPointOnEdgeCurve* points[8] = {};
   for (VekPointOnEdgeCurve*& point : points) {
-    uchar isGiven;
-    stream.ReadBoolean(isGiven);
+    const bool isGiven = stream.Read<bool>();
     if (isGiven) point = static_cast<VekPointOnEdgeCurve*>(pack.GetPoint());
   }
-  uchar hasDirection;
   double d[3];
-  stream.ReadBoolean(hasDirection);
+  const bool hasDirection = stream.Read<bool>();
   for (double& value : d) stream.ReadDouble(value);
   VekMathDirection direction(1, 0, 0);
   if (hasDirection && d[0] * d[0] + d[1] * d[1] + d[2] * d[2] > 0) direction = VekMathDirection(d[0], d[1], d[2]);
@@ -80,7 +72,7 @@ VekCouplingProjection* VekCouplingProjection::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCouplingProjection(VekOzmStream& stream, short, short) {
   return VekCouplingProjection::Read(stream);
 }
-static const VekReplayLoader loader("VekCouplingProjection", &VekLoadVekCouplingProjection);
+static const VekReplayLoader loader("VekCouplingProjection", &VekLoadVekCouplingProjection, 1);
 
 void VekCouplingProjection::WriteOutput(VekOzmStream& stream) {
   stream.WriteBoolean(isCoupled_);
@@ -95,8 +87,7 @@ void VekCouplingProjection::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekCouplingProjection::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
-  uchar wasCoupled;
-  stream.ReadBoolean(wasCoupled);
+  const bool wasCoupled = stream.Read<bool>();
   return (wasCoupled != 0) == (isCoupled_ != 0);
 }
 
@@ -131,8 +122,7 @@ void VekCouplingProjection::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekCouplingProjection::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  uchar wasCoupled;
-  stream.ReadBoolean(wasCoupled);
+  const bool wasCoupled = stream.Read<bool>();
   out << "Version de la stream : " << version << "\n"
       << (wasCoupled ? "Coupling   found\n" : "Coupling   not found \n");
 }

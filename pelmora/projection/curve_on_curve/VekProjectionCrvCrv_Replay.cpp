@@ -15,7 +15,6 @@
 #include "VekScaledInput.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/projection/VekProjectionCrvCrv.h"
 
@@ -35,8 +34,7 @@ struct Record {
 Record Read(VekOzmStream& stream, ScaleManager* scale) {
   Record record;
   for (short& diagnostic : record.diagnostics) stream.ReadShort(diagnostic);
-  uchar exists = 0;
-  stream.ReadBoolean(exists);
+  const bool exists = stream.Read<bool>();
   if (exists) record.pairs.reset(VekMathSetOfPointsND::UnStream(stream));
   stream.ReadLong(record.startIndex);
   const double ratio = scale ? scale->GetScaleRatio() : 1;
@@ -57,10 +55,6 @@ const VekString* VekProjectionCrvCrv::GetOperatorId() { return VekIdOf<"VekProje
 VekGeoOpTimer* VekProjectionCrvCrv::GetTimer() const {
   static VekGeoOpTimer timer("VekProjectionCrvCrv");
   return &timer;
-}
-
-VekExtOzmReplay* VekProjectionCrvCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kWithDirection);
 }
 
 VekOzmOperator::VekCheckDiagnostic VekProjectionCrvCrv::CheckOutput(VekOzmOutput& out) {
@@ -92,8 +86,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvCrv(VekOzmStrea
   uchar areWireLimits[2] = {1, 1}, isConstrained = 1;
   for (uchar& isWire : areWireLimits)
     if (version >= kWithWires) stream.ReadBoolean(isWire);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekMathDirection direction;
   direction.SetCoord(0, 0, 0);
   if (version >= kWithDirection) {
@@ -112,7 +105,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvCrv(VekOzmStrea
   if (!isConstrained) op->DisableConstraint();
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekProjectionCrvCrv", &VekLoadVekProjectionCrvCrv);
+static const VekReplayLoader loader("VekProjectionCrvCrv", &VekLoadVekProjectionCrvCrv, kWithDirection);
 
 void VekProjectionCrvCrv::WriteOutput(VekOzmStream& stream) {
   for (const Diagnostic diagnostic : diagnostics_) stream.WriteShort(static_cast<short>(diagnostic));

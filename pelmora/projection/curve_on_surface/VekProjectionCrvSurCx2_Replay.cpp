@@ -77,8 +77,7 @@ void VekProjectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, ScaleM
   for (int c = 0; c < 3; ++c) stream.ReadDouble(direction[c]);
   direction_.reset();
   if (direction.SquareNorm() > 0) direction_ = direction * (1 / direction.Norm());
-  double tolerance;
-  stream.ReadDouble(tolerance);
+  double tolerance = stream.Read<double>();
   if (scale) scale->ScaleDouble(tolerance);
   int flags[6];
   for (int& flag : flags) stream.ReadLong(flag);
@@ -89,18 +88,14 @@ void VekProjectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, ScaleM
     for (double& value : *start_) ScaleManager::ReadDouble(scale, stream, 1, value);
   }
   if (version >= kHasConfiguration) {
-    VekSoftwareConfiguration* again = nullptr;
-    VekExtOzmReplay::UnStreamConfig(stream, again);
+    VekSoftwareConfiguration* const again = VekExtOzmReplay::UnStreamConfig(stream);
     if (again && !configuration_.Get()) configuration_ = VekConfigurationRef(again);
   }
   if (version >= kHasCuspCut) {
-    uchar cuspCut;
-    stream.ReadBoolean(cuspCut);
-    options_.cuspCut = cuspCut != 0;
+    options_.cuspCut = stream.Read<bool>();
   }
   if (version >= kHasMaxDistance) {
-    double maxDistance;
-    stream.ReadDouble(maxDistance);
+    double maxDistance = stream.Read<double>();
     if (scale && maxDistance > 0) scale->ScaleDouble(maxDistance);
     SetMaxDistance(maxDistance);
   }

@@ -25,7 +25,6 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/projection/VekProjectionPtCrvCx2.h"
@@ -215,10 +214,6 @@ VekListPtrVekCrvParam VekProjectionCrvSurDisGen::GetSampling() {
 const VekString* VekProjectionCrvSurDisGen::GetOperatorId() { return VekIdOf<"VekProjectionCrvSurDisGen">(); }
 VekGeoOpTimer* VekProjectionCrvSurDisGen::GetTimer() { return VekTimerOf<"VekProjectionCrvSurDisGen">(); }
 
-VekExtOzmReplay* VekProjectionCrvSurDisGen::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekProjectionCrvSurDisGen::WriteInput(VekOzmStream& stream) {
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.AddSurface(surface_, onSurface_);
@@ -249,12 +244,11 @@ void VekProjectionCrvSurDisGen::WriteOutput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvSurDisGen(VekOzmStream& stream, short, short version) {
   VekCurveAndSurfaceRecord record;
   if (!record.Read(stream)) return nullptr;
-  int sampling;
-  stream.ReadLong(sampling);
+  const int sampling = stream.Read<int>();
   auto op = std::make_unique<VekProjectionCrvSurDisGen>(record.factory, record.configuration, record.curve,
                                                         &record.onCurve, record.surface, &record.onSurface, sampling);
   VekGeoQBRScaleManager::SetScaleManager(op.get(), record.scale);
   op->ReadInput(stream, version);
   return op.release();
 }
-static const VekReplayLoader loader("VekProjectionCrvSurDisGen", &VekLoadVekProjectionCrvSurDisGen);
+static const VekReplayLoader loader("VekProjectionCrvSurDisGen", &VekLoadVekProjectionCrvSurDisGen, 1);

@@ -26,7 +26,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
@@ -48,10 +47,6 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekProjectionCrvSurGen::GetOperatorId() { return VekIdOf<"VekProjectionCrvSurGen">(); }
 VekGeoOpTimer* VekProjectionCrvSurGen::GetTimer() { return VekTimerOf<"VekProjectionCrvSurGen">(); }
-
-VekExtOzmReplay* VekProjectionCrvSurGen::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 // --- Inputs
 
@@ -103,7 +98,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvSurGen(VekOzmSt
   op->ReadInput(stream, version, record.scale);
   return op.release();
 }
-static const VekReplayLoader loader("VekProjectionCrvSurGen", &VekLoadVekProjectionCrvSurGen);
+static const VekReplayLoader loader("VekProjectionCrvSurGen", &VekLoadVekProjectionCrvSurGen, kNewest);
 
 // --- Results
 

@@ -31,7 +31,6 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
@@ -55,10 +54,6 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekLayDownCrvSurCx2::GetOperatorId() { return VekIdOf<"VekLayDownCrvSur">(); }
 VekGeoOpTimer* VekLayDownCrvSurCx2::GetTimer() { return VekTimerOf<"VekLayDownCrvSur">(); }
-
-VekExtOzmReplay* VekLayDownCrvSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 namespace {
 
@@ -110,8 +105,7 @@ VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version
   VekMultiSurface surfaces(nU, nV);
   for (int i = 0; i < nU * nV; ++i) {
     auto* const surface = VekReadAs<VekSurface>(input.all[static_cast<size_t>(count + i)]);
-    VekSurLimits limits;
-    ScaleManager::ReadSurLimits(input.scale.get(), stream, surface, limits);
+    const VekSurLimits limits = ScaleManager::ReadSurLimits(input.scale.get(), stream, surface);
     surfaces.SetSurface(i / nV, i % nV, surface, limits);
   }
   uchar isAllowed = 0, isOneCurve = 0, expands = 0, keeps = 0;
@@ -123,8 +117,7 @@ VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version
   if (version >= kHasOneCurve) stream.ReadBoolean(isOneCurve);
   std::unique_ptr<VekLayDownCrvSurCx2> op;
   if (isOneCurve) {
-    VekCrvLimits onCurve;
-    ScaleManager::ReadCrvLimits(input.scale.get(), stream, curves[1], onCurve);
+    const VekCrvLimits onCurve = ScaleManager::ReadCrvLimits(input.scale.get(), stream, curves[1]);
     VekSurLimits onSurface;
     VekSurface* const surface = surfaces.GetSurface(0, 0, onSurface);
     op = std::make_unique<VekLayDownCrvSurCx2>(input.factory, configuration, curves[1], onCurve, surface, onSurface);
@@ -141,7 +134,7 @@ VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekLayDownCrvSur(VekOzmStream& stream, short, short version) {
   return VekLayDownCrvSurCx2::Read(stream, version);
 }
-static const VekReplayLoader loader("VekLayDownCrvSur", &VekLoadVekLayDownCrvSur);
+static const VekReplayLoader loader("VekLayDownCrvSur", &VekLoadVekLayDownCrvSur, kNewest);
 
 // --- Results
 
@@ -171,8 +164,7 @@ void VekLayDownCrvSurCx2::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekLayDownCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  int count;
-  stream.ReadLong(count, "Number of Curves Solution");
+  const int count = stream.Read<int>();
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   if (VekReportIf(!GetFactory())) return 0;
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
@@ -181,11 +173,10 @@ uchar VekLayDownCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   uchar agrees = 1;
   if (version >= kHasFarthestPlace) {
     double distance;
-    int curve, iu, iv;
     ScaleManager::ReadDouble(scale, stream, 1, distance, "Maximum Distance");
-    stream.ReadLong(curve, "Index of Curve at maximum distance");
-    stream.ReadLong(iu, "Index U of Surface at maximum distance");
-    stream.ReadLong(iv, "Index V of Surface at maximum distance");
+    stream.Read<int>();  // the curve
+    const int iu = stream.Read<int>();
+    const int iv = stream.Read<int>();
     if (iu == -1 || iv == -1 || farthest_.distance < 0) {
       out << " !! not stored index !! \n";
     } else {
@@ -377,13 +368,11 @@ void VekLayDownCrvSurCx2::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekLayDownCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  int count;
-  stream.ReadLong(count);
+  int count = stream.Read<int>();
   out << "NbCurves Solutions  = " << count << "\n";
   if (version >= kHasFarthestPlace) {
-    double distance;
     int curve, iu, iv;
-    stream.ReadDouble(distance);
+    const double distance = stream.Read<double>();
     stream.ReadLong(curve), stream.ReadLong(iu), stream.ReadLong(iv);
     out << " MaxDist = " << distance << "\n IndexU = " << iu << "\n IndexV = " << iv << "\n";
   }

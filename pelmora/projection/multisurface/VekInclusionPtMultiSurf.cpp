@@ -23,7 +23,6 @@
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
@@ -93,10 +92,6 @@ void VekInclusionPtMultiSurf::GetSolution(int& iu, int& iv, double& u, double& v
 const VekString* VekInclusionPtMultiSurf::GetOperatorId() { return VekIdOf<"VekInclusionPtMultiSurf">(); }
 VekGeoOpTimer* VekInclusionPtMultiSurf::GetTimer() { return VekTimerOf<"VekInclusionPtMultiSurf">(); }
 
-VekExtOzmReplay* VekInclusionPtMultiSurf::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
-
 void VekInclusionPtMultiSurf::Dump(VekOzmOutput& out) {
   out << "VekInclusionPtMultiSurf Operator\n\nOzmLevel\t\t: "
       << GetOzmLevel(configuration_.Get(), "VekInclusionPtMultiSurf::Dump") << "\n\nInclusion Tolerance: " << tolerance_
@@ -133,14 +128,12 @@ void VekInclusionPtMultiSurf::WriteInput(VekOzmStream& stream) {
 }
 
 VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream, int version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekMathPoint point;
   stream.ReadPoint(point);
   VekMultiSurface* const surfaces = VekMultiSurface::UnStream(stream);
-  double tolerance;
   uchar sorts = 0, keepsAll = 0;
-  stream.ReadDouble(tolerance);
+  double tolerance = stream.Read<double>();
   if (version >= kHasOrder) stream.ReadBoolean(sorts);
   if (version >= kHasAllPlaces) stream.ReadBoolean(keepsAll);
   VekSurLimits limits;
@@ -172,7 +165,7 @@ VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream, int
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtMultiSurf(VekOzmStream& stream, short, short version) {
   return VekInclusionPtMultiSurf::Read(stream, version);
 }
-static const VekReplayLoader loader("VekInclusionPtMultiSurf", &VekLoadVekInclusionPtMultiSurf);
+static const VekReplayLoader loader("VekInclusionPtMultiSurf", &VekLoadVekInclusionPtMultiSurf, kNewest);
 
 void VekInclusionPtMultiSurf::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(GetNumberOfSolutions());

@@ -15,12 +15,11 @@
 #include "VekPointOnCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekTolerance.h"
-#include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoTools.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/projection/VekProjectionPtCrvCx2.h"
 
@@ -34,10 +33,6 @@ enum Version : short { kHasCurrentLimits = 2, kNewest = 2 };
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekProjectionPtCrvCx2::GetOperatorId() { return VekIdOf<"VekProjectionPtCrvCx2">(); }
-
-VekExtOzmReplay* VekProjectionPtCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
-}
 
 void VekProjectionPtCrvCx2::Dump(VekOzmOutput& out) {
   if (!GetFactory() || !curve_) return VekOzmnull();
@@ -72,10 +67,8 @@ void VekProjectionPtCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, 
   stream.ReadLong(points), stream.ReadLong(curves);
   out << "NbPoints   = " << points << "\nNbCurves   = " << curves << "\n";
   for (int i = 0; i < points; ++i) {
-    VekCrvParam param;
-    double distance = 0;
-    ScaleManager::ReadCrvParam(scale, stream, curve_, param);
-    ScaleManager::ReadDouble(scale, stream, 1, distance);
+    const VekCrvParam param = ScaleManager::ReadCrvParam(scale, stream, curve_);
+    const double distance = ScaleManager::ReadDouble(scale, stream, 1);
     out << "-----------------------\n dump of point no " << i
         << " ____________________________\n Parameter is : ( GlobalParam=" << param.GetParam()
         << " ) ( ArcNumber=" << param.GetArc() << ", LocalParam=" << param.GetLocalParam()
@@ -97,48 +90,36 @@ void VekProjectionPtCrvCx2::WriteInput(VekOzmStream& stream) {
 }
 
 VekOzmOperator* VekProjectionPtCrvCx2::Load(VekOzmStream& stream, int version) {
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
-  VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
-  if (VekReportIf(!factory || !geometry->IsATypeOf(VekCurve::kType))) return nullptr;
-  auto* manager = new ScaleManager(factory);
-  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekProjectionPtCrvCx2"));
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
-  if (scale) geometry = scale->GetScaledGeometry(geometry);
-  auto* const curve = VekReadAs<VekCurve>(geometry);
-
-  VekMathPoint point;
-  VekCrvParam low, high;
-  short hasDirection = 0;
+  VekScaledInput input(stream, "InputGeometry", "VekProjectionPtCrvCx2");
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
+  auto* const curve = VekReadAs<VekCurve>(input.geometry);
+  ScaleManager* const scale = input.scale.get();
   VekMathVector along;
-  uchar testsLimits = 1, hasCurrentLimits = 0;
-  double tolerance = 0;
-  ScaleManager::ReadPoint(scale.get(), stream, point);
-  ScaleManager::ReadCrvParam(scale.get(), stream, curve, low),
-      ScaleManager::ReadCrvParam(scale.get(), stream, curve, high);
-  stream.ReadShort(hasDirection);
+  uchar hasCurrentLimits = 0;
+  const VekMathPoint point = ScaleManager::ReadPoint(scale, stream);
+  const VekCrvParam low = ScaleManager::ReadCrvParam(scale, stream, curve);
+  const VekCrvParam high = ScaleManager::ReadCrvParam(scale, stream, curve);
+  const short hasDirection = stream.Read<short>();
   if (hasDirection) stream.ReadVector(along);
-  stream.ReadBoolean(testsLimits);
-  ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const bool testsLimits = stream.Read<bool>();
+  const double tolerance = ScaleManager::ReadDouble(scale, stream, 1);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   if (version >= kHasCurrentLimits) stream.ReadBoolean(hasCurrentLimits);
 
   const VekMathDirection direction(along);
-  auto op = std::make_unique<VekProjectionPtCrvCx2>(factory, configuration, point, curve,
+  auto op = std::make_unique<VekProjectionPtCrvCx2>(input.factory, configuration, point, curve,
                                                     hasDirection ? &direction : nullptr);
   op->SetTolerance(tolerance);
   op->SetLimits(VekCrvLimits(low, high, 1));
   op->hasCurrentLimits_ = hasCurrentLimits != 0;
   op->testsLimits_ = testsLimits != 0;
-  ScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionPtCrvCx2(VekOzmStream& stream, short, short version) {
   return VekProjectionPtCrvCx2::Load(stream, version);
 }
-static const VekReplayLoader loader("VekProjectionPtCrvCx2", &VekLoadVekProjectionPtCrvCx2);
+static const VekReplayLoader loader("VekProjectionPtCrvCx2", &VekLoadVekProjectionPtCrvCx2, kNewest);
 
 void VekProjectionPtCrvCx2::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(GetNumberOfPoints()), stream.WriteLong(GetNumberOfCurves());
@@ -161,10 +142,8 @@ uchar VekProjectionPtCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
   if (curves != GetNumberOfCurves()) return 0;
   uchar agrees = 1;
   for (int i = 0; i < points; ++i) {
-    VekCrvParam param;
-    double distance = 0;
-    ScaleManager::ReadCrvParam(scale, stream, curve_, param);
-    ScaleManager::ReadDouble(scale, stream, 1, distance);
+    const VekCrvParam param = ScaleManager::ReadCrvParam(scale, stream, curve_);
+    const double distance = ScaleManager::ReadDouble(scale, stream, 1);
     const double noise = 100 * GetModelTolerance().RelativeEpsilon() * (distance + GetModelTolerance().Scale());
     const bool isFound = std::any_of(points_.begin(), points_.end(), [&](const Foot& foot) {
       return std::fabs(foot.distance - distance) < noise && IsOnePlace(foot.param, param);

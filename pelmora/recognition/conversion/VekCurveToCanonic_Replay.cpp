@@ -24,7 +24,6 @@
 #include "VekTimerOf.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
 
@@ -40,10 +39,6 @@ struct VekCurveToCanonic::Summary {
 
 const VekString* VekCurveToCanonic::GetOperatorId() { return VekIdOf<"VekCurveToCanonic">(); }
 VekGeoOpTimer* VekCurveToCanonic::GetTimer() { return VekTimerOf<"VekCurveToCanonic">(); }
-
-VekExtOzmReplay* VekCurveToCanonic::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
-}
 
 // --- Inputs
 
@@ -96,8 +91,7 @@ void VekCurveToCanonic::WriteInput(VekOzmStream& stream) {
 }
 
 VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
-  uchar isEdge = 0, looksInParameters = 0;
-  stream.ReadBoolean(isEdge);
+  const bool isEdge = stream.Read<bool>();
   const int count = stream.ReadCount();
   VekScaledInput input(stream, "InputGeometry", "VekCurveToCanonic", count + 3, 3);
   ScaleManager* const scale = input.scale.get();
@@ -115,17 +109,13 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
     ScaleManager::ReadCrvParam(scale, stream, curves[i], ends[i]);
   }
   unsigned char logicalMode = 0;
-  double tolerance = 0, circleTolerance = 0;
-  short sideContinuity = 0;
-  VekSoftwareConfiguration* configuration = nullptr;
-  int requestedType = 1;
   stream.ReadUChar(logicalMode);
-  ScaleManager::ReadDouble(scale, stream, 1, tolerance);
-  ScaleManager::ReadDouble(scale, stream, 1, circleTolerance);
-  stream.ReadShort(sideContinuity);
-  stream.ReadBoolean(looksInParameters);
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  stream.ReadLong(requestedType);
+  const double tolerance = ScaleManager::ReadDouble(scale, stream, 1);
+  const double circleTolerance = ScaleManager::ReadDouble(scale, stream, 1);
+  const short sideContinuity = stream.Read<short>();
+  const bool looksInParameters = stream.Read<bool>();
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  const int requestedType = stream.Read<int>();
 
   VekGeoFactory* const factory = input.factory;
   auto* const support = VekReadAs<VekSurface>(geometry[0]);
@@ -152,7 +142,7 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveToCanonic(VekOzmStream& stream, short, short) {
   return VekCurveToCanonic::Read(stream);
 }
-static const VekReplayLoader loader("VekCurveToCanonic", &VekLoadVekCurveToCanonic);
+static const VekReplayLoader loader("VekCurveToCanonic", &VekLoadVekCurveToCanonic, 5);
 
 // --- Results
 

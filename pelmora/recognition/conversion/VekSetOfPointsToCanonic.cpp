@@ -27,7 +27,6 @@
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VEK_CLASS_RECORD(VekSetOfPointsToCanonic, VekOzmOperator)
@@ -198,10 +197,6 @@ VekSurface* VekSetOfPointsToCanonic::GetSurface(VekSurLimits& limits) const {
 const VekString* VekSetOfPointsToCanonic::GetOperatorId() { return VekIdOf<"VekSetOfPointsToCanonic">(); }
 VekGeoOpTimer* VekSetOfPointsToCanonic::GetTimer() { return VekTimerOf<"VekSetOfPointsToCanonic">(); }
 
-VekExtOzmReplay* VekSetOfPointsToCanonic::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
-}
-
 void VekSetOfPointsToCanonic::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
   const auto tell = [&](const double* x) { out << " X = " << x[0] << " ; Y = " << x[1] << " ; Z = " << x[2] << "\n"; };
@@ -246,23 +241,20 @@ void VekSetOfPointsToCanonic::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSetOfPointsToCanonic(VekOzmStream& stream, short, short) {
-  double tolerance = 0, value = 0;
-  int form = 0;
-  uchar hasInitial = 0;
+  double value = 0;
   VekMathPoint origin;
   VekMathVector axis;
-  VekSoftwareConfiguration* configuration = nullptr;
-  stream.ReadDouble(tolerance);
+  double tolerance = stream.Read<double>();
   std::vector<VekMathPoint> points(stream.ReadCount(sizeof(VekMathPoint)));
   stream.ReadPoint(points.data(), static_cast<int>(points.size()));
-  stream.ReadLong(form);
-  stream.ReadBoolean(hasInitial);
+  const int form = stream.Read<int>();
+  const bool hasInitial = stream.Read<bool>();
   if (hasInitial) {
     stream.ReadPoint(origin);
     stream.ReadVector(axis);
     stream.ReadDouble(value);
   }
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "", "VekSetOfPointsToCanonic");
   if (!input.geometry) return nullptr;
   const bool isCylinder = static_cast<unsigned>(form) == VekCylinderType;
@@ -283,7 +275,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSetOfPointsToCanonic(VekOzmS
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekSetOfPointsToCanonic", &VekLoadVekSetOfPointsToCanonic);
+static const VekReplayLoader loader("VekSetOfPointsToCanonic", &VekLoadVekSetOfPointsToCanonic, 1);
 
 struct VekSetOfPointsToCanonic::Summary {
   unsigned form = kAny;
@@ -318,8 +310,7 @@ void VekSetOfPointsToCanonic::WriteOutput(VekOzmStream& stream) {
 
 VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Read(VekOzmStream& stream) const {
   Summary result;
-  int form = 0;
-  stream.ReadLong(form);
+  int form = stream.Read<int>();
   result.form = static_cast<unsigned>(form);
   stream.ReadDouble(result.numbers, 9);
   char* surface = nullptr;

@@ -13,7 +13,6 @@
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/recognition/VekSurfaceToCanonic.h"
 
@@ -21,10 +20,6 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekSurfaceToCanonic::GetOperatorId() { return VekIdOf<"VekSurfaceToCanonic">(); }
 VekGeoOpTimer* VekSurfaceToCanonic::GetTimer() { return VekTimerOf<"VekSurfaceToCanonic">(); }
-
-VekExtOzmReplay* VekSurfaceToCanonic::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
-}
 
 void VekSurfaceToCanonic::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
@@ -70,8 +65,7 @@ void VekSurfaceToCanonic::WriteInput(VekOzmStream& stream) {
 }
 
 VekSurfaceToCanonic* VekSurfaceToCanonic::Read(VekOzmStream& stream) {
-  uchar isList = 0;
-  stream.ReadBoolean(isList, "IsList");
+  const bool isList = stream.Read<bool>();
   const int count = stream.ReadCount();
   if (count == 0) return nullptr;
   VekScaledInput input(stream, "InputGeometry", "VekSurfaceToCanonic", count);
@@ -86,10 +80,9 @@ VekSurfaceToCanonic* VekSurfaceToCanonic::Read(VekOzmStream& stream) {
   }
   double tolerance = 0;
   int options[5];
-  VekSoftwareConfiguration* configuration = nullptr;
   ScaleManager::ReadDouble(scale, stream, 1, tolerance, "_tol");
   stream.ReadLong(options, 5, "Options");
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::unique_ptr<VekSurfaceToCanonic> op(new VekSurfaceToCanonic(input.factory, configuration, tolerance));
   op->isList_ = isList != 0;
   op->inputs_ = std::move(inputs);
@@ -101,7 +94,7 @@ VekSurfaceToCanonic* VekSurfaceToCanonic::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfaceToCanonic(VekOzmStream& stream, short, short) {
   return VekSurfaceToCanonic::Read(stream);
 }
-static const VekReplayLoader loader("VekSurfaceToCanonic", &VekLoadVekSurfaceToCanonic);
+static const VekReplayLoader loader("VekSurfaceToCanonic", &VekLoadVekSurfaceToCanonic, 4);
 
 void VekSurfaceToCanonic::WriteOutput(VekOzmStream& stream) { stream.WriteString(result_ ? result_->IsA() : ""); }
 

@@ -147,8 +147,7 @@ void VekSurfaceRecognizer::WriteInput(VekOzmStream& stream) {
 }
 
 VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   int counts[5];
   stream.ReadLong(counts, 5, "Counts");
   VekScaledInput input(stream, "InputGeometry", "VekSurfaceRecognizer", 1 + counts[0] + counts[1] + counts[2]);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -10,6 +11,7 @@
 
 #include "VekGeoFactory.h"
 #include "VekGetEntryPoint.h"
+#include "VekLasting.h"
 #include "VekOzmOperator.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -136,6 +138,35 @@ VekReplayLoadFunction VekFindReplayLoader(const char* library, const char* opera
   return reinterpret_cast<VekReplayLoadFunction>(VekFindRegisteredEntryPoint(library, entry.c_str()));
 }
 
+namespace {
+
+struct RecordKinds {
+  struct Kind {
+    short version;
+    VekExtOzmReplay* (*make)();
+  };
+  std::mutex lock;
+  std::map<std::string, Kind> byOperator;
+};
+
+}  // namespace
+
+void VekRegisterRecord(const char* operatorId, short version, VekExtOzmReplay* (*make)()) {
+  RecordKinds& kinds = VekLasting<RecordKinds>();
+  const std::lock_guard guard(kinds.lock);
+  kinds.byOperator[operatorId] = {version, make};
+}
+
+VekExtOzmReplay* VekOzmOperator::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  RecordKinds& kinds = VekLasting<RecordKinds>();
+  const std::lock_guard guard(kinds.lock);
+  const auto kind = kinds.byOperator.find(GetOperatorId()->ConvertToChar());
+  if (kind == kinds.byOperator.end()) return nullptr;
+  levelOfRuntime = 1;
+  versionOfStream = kind->second.version;
+  return kind->second.make();
+}
+
 VekOzmOperator* VekExtOzmReplay::MakeOperator(const char* library, const char* id, VekOzmStream& stream,
                                               short levelOfRuntime, short versionOfStream) {
   const VekReplayLoadFunction load = VekFindReplayLoader(library, id);
@@ -167,9 +198,8 @@ VekOzmOperator* VekExtOzmReplay::ReadOperator(VekOzmStream& stream) {
   const std::string id = ReadText(stream);
   if (!id.empty()) {
     const std::string library = ReadText(stream);
-    short levelOfRuntime = 0, versionOfStream = 0;
-    stream.ReadShort(levelOfRuntime);
-    stream.ReadShort(versionOfStream);
+    const short levelOfRuntime = stream.Read<short>();
+    const short versionOfStream = stream.Read<short>();
     op = MakeOperator(library.c_str(), id.c_str(), stream, levelOfRuntime, versionOfStream);
   }
   stream.CloseReadStreamHeader();

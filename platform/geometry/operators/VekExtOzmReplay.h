@@ -104,3 +104,7 @@ PELMORA_EXPORT VekReplayLoadFunction VekFindReplayLoader(const char* library, co
 
 // Called when a container is to be closed. Returns true when a replay still needs it, and will close it later.
 PELMORA_EXPORT bool VekReplayDefersClosing(VekGeoFactory* factory);
+
+// Makes the operators with an identifier recordable: IsRecordable of their base then returns what `make` returns, and
+// this version of their records.
+PELMORA_EXPORT void VekRegisterRecord(const char* operatorId, short version, VekExtOzmReplay* (*make)());

@@ -90,4 +90,3 @@ VekOzmOperator::VekCheckDiagnostic VekOzmOperator::CheckOutput(VekOzmOutput&) { 
 void VekOzmOperator::WriteOutput(VekOzmStream&) {}
 uchar VekOzmOperator::ValidateOutput(VekOzmStream&, VekOzmOutput&, int) { return 1; }
 int VekOzmOperator::DumpObjects(unsigned int, VekechAttribute*, VekechSet*) { return E_NOTIMPL; }
-VekExtOzmReplay* VekOzmOperator::IsRecordable(short&, short&) { return nullptr; }

@@ -60,7 +60,7 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   virtual void CopyTopOperatorDataPreRunFrom(const VekOzmOperator* other);
   virtual void CopyTopOperatorDataPostRunFrom(const VekOzmOperator* other);
   // Returns a new replay object, with the level and the version that the loader will get; null when this run is not
-  // recorded.
+  // recorded. By default, what was registered for the identifier decides.
   virtual VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream);
   virtual uchar IsBpo();
   virtual uchar IsNotAppli();

@@ -29,7 +29,6 @@
 #include "pelmora/framework/VekGeoOperator.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace fs = std::filesystem;
@@ -85,7 +84,6 @@ class HalfwayPtCrv : public VekGeoOperator {
   }
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& level, short& version) override { return VekMakeRecordable(level, version, 2); }
   int RunOperator() override {
     param_.SetParam(ratio_, curve_->GetLimits());
     // A change of the results, in resolutions, that another release might have brought.
@@ -134,7 +132,7 @@ VekOzmOperator* LoadHalfwayPtCrv(VekOzmStream& stream, short level, short versio
   }
   return op.release();
 }
-const VekReplayLoader loader("HalfwayPtCrv", &LoadHalfwayPtCrv);
+const VekReplayLoader loader("HalfwayPtCrv", &LoadHalfwayPtCrv, 2);
 
 // A recorded run over part of an ellipse, not begun at its start.
 fs::path Record(const fs::path& folder) {

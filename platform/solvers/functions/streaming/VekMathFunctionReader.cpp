@@ -105,8 +105,7 @@ std::vector<double> ReadDoubles(VekMathStream& stream, int count) {
 }
 
 double ReadDouble(VekMathStream& stream) {
-  double value = 0.0;
-  stream.ReadDouble(value);
+  const double value = stream.Read<double>();
   return value;
 }
 
