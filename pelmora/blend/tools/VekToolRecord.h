@@ -8,7 +8,6 @@
 #include "VekUnicodeString.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 // The common part of the loaders of tools: each reads the values of a record, already at the scale of the replay, and

@@ -11,6 +11,7 @@
 #include "pelmora/civil/VekCivilCurveRecognizer.h"
 #include "pelmora/civil/VekCivilPlainData.h"
 #include "pelmora/factories/CivilFactories.h"
+#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 

@@ -13,6 +13,7 @@
 #include "VekSurParam.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/CivilFactories.h"
+#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {

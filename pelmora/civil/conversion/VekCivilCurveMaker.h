@@ -13,7 +13,6 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 
 // The common part of operators that make one curve on a plane: the status, the result, which is deleted with the
 // operator unless the caller takes it, and their records.

@@ -17,6 +17,7 @@
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/CivilFactories.h"
+#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 

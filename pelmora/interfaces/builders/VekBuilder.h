@@ -7,6 +7,16 @@
 #include "VekObjectModel.h"
 #include "VekOzmItfProtectedServices.h"
 
+// An interface object that owns the new operator; null for null.
+template <class Implementation>
+Implementation* Wrap(typename Implementation::Op* made) {
+  std::unique_ptr<typename Implementation::Op> op(made);
+  if (!op) return nullptr;
+  auto* const itf = new Implementation(*op, VekOzmItfDelete);  // null without memory
+  if (itf) op.release();
+  return itf;
+}
+
 // The common part of builders. `Self` has its name in kName; its Register goes into a table for VekOMModule.
 template <class Self, class Interface, const GUID& kId>
 class VekBuilder : public Interface {
@@ -27,15 +37,6 @@ class VekBuilder : public Interface {
   }
 
  protected:
-  // An interface object that owns the new operator; null for null.
-  template <class Implementation>
-  static Implementation* Wrap(typename Implementation::Op* made) {
-    std::unique_ptr<typename Implementation::Op> op(made);
-    if (!op) return nullptr;
-    auto* const itf = new Implementation(*op, VekOzmItfDelete);  // null without memory
-    if (itf) op.release();
-    return itf;
-  }
   // The object that an interface object stands for, or null.
   template <class Implementation>
   static typename Implementation::Op* Behind(const VekOzmVirtualItf* itf) {

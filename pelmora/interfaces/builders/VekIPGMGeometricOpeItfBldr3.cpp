@@ -2,12 +2,9 @@
 
 #include <iterator>
 
-#include "VekBuilder.h"
-#include "VekCivilCurveEvaluator.h"
+#include "VekBuilderCivil.h"
 #include "VekFactoryTools.h"
 #include "VekIOzmCurveUserParameterizationImpl.h"
-#include "VekIPGMApproxCivilCurveImpl.h"
-#include "VekIPGMApproxClothoideImpl.h"
 #include "VekIPGMBendOperatorImpl.h"
 #include "VekIPGMBoxUVFrom3DLoopImpl.h"
 #include "VekIPGMClash2DImpl.h"
@@ -58,12 +55,8 @@
 #include "VekIPGMTwistAnalysisImpl.h"
 #include "VekIPGMUnfoldCreaseCurveToExtrudeProfileImpl.h"
 #include "VekTolerance.h"
-#include "pelmora/analysis/VekExtremumTools.h"
-#include "pelmora/analysis/VekSurfaceValidMaxBox.h"
 #include "pelmora/approximation/VekConcatenateNurbs.h"
 #include "pelmora/approximation/VekSurfacesGridConcatenate.h"
-#include "pelmora/civil/VekApproxClothoide.h"
-#include "pelmora/civil/VekComputeCivilTransitionCurves.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/extension/VekSurfaceCurvatureFunction.h"
 #include "pelmora/extension/VekTwistAnalysis.h"
@@ -83,23 +76,13 @@
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
-#include "pelmora/intersection/FastIntersectionCrvCrv.h"
-#include "pelmora/intersection/GetCrossingAndSignature.h"
-#include "pelmora/intersection/IsPointOnBorder.h"
-#include "pelmora/intersection/IsSurfaceIntersecting.h"
-#include "pelmora/intersection/TransformAngleToWithinRange.h"
-#include "pelmora/intersection/VekHaveSameNormalCurvature.h"
-#include "pelmora/intersection/VekIntersectionMultiSurface.h"
-#include "pelmora/intersection/VekPolylineDistances.h"
 #include "pelmora/intersection/VekSimplifEdgeCrvOnSupport.h"
-#include "pelmora/intersection/VekUtilSurSurGen.h"
 #include "pelmora/mass/VekCrvLengths.h"
-#include "pelmora/recognition/VekSurfaceToCanonic.h"
 
 namespace {
 
 class VekIPGMGeometricOpeItfBldr3Impl
-    : public VekBuilder<VekIPGMGeometricOpeItfBldr3Impl, VekIPGMGeometricOpeItfBldr3, IID_VekIPGMGeometricOpeItfBldr3> {
+    : public VekBuilder<VekIPGMGeometricOpeItfBldr3Impl, VekBuilderCivil, IID_VekIPGMGeometricOpeItfBldr3> {
  public:
   static constexpr const char* kName = "VekIPGMGeometricOpeItfBldr3Impl";
 
@@ -132,9 +115,6 @@ class VekIPGMGeometricOpeItfBldr3Impl
                                                                  const VekTolerance& tolerance,
                                                                  VekCurvatureType curvatureType) override {
     return ::CreateSurfaceCurvatureFunction(x, y, z, tolerance, curvatureType);
-  }
-  VekIsoParameter IsRuledSurface(const VekSurface* surface, const VekSurLimits& limits, double tolerance) override {
-    return VekSurfaceToCanonic::IsRuledSurface(surface, limits, tolerance);
   }
   VekIPGMSurfaceToCanonic* CreateSurfaceToCanonic(Factory factory, Rules rules, const VekSurface* surface,
                                                   double tolerance, Skill skill) override {
@@ -407,67 +387,6 @@ class VekIPGMGeometricOpeItfBldr3Impl
                                               Skill skill) override {
     return Wrap<VekIPGMDistanceSurSurImpl>(::VekDynCreateDistanceMin(factory, surface1, surface2, skill));
   }
-  void GetSurfaceValidMaxBox(Factory factory, const VekSurface* surface, const VekSurParam& around, VekSurLimits& box,
-                             int* reduced, unsigned char middle, Rules rules) override {
-    ::ProtectedGetSurfaceValidMaxBox(factory, surface, around, box, reduced, middle, rules, nullptr);
-  }
-  bool IsPointOnBorder(Rules rules, const VekMathIntervalND& domain, const double* point, int* sides, double tolerance,
-                       double factor, VekSurface* const* surfaces) override {
-    return ::IsPointOnBorder(rules, domain, point, sides, tolerance, factor, surfaces);
-  }
-  bool IsPointOnBorder(Rules rules, const VekMathIntervalND& domain, const double* point, int* sides, double tolerance,
-                       double factor) override {
-    return ::IsPointOnBorder(rules, domain, point, sides, tolerance, factor, nullptr);
-  }
-  int ClampStepAtBorders(Rules rules, const VekMathIntervalND& domain, const double* point,
-                         const VekTolerance& tolerance, double* step) override {
-    return ::ClampStepAtBorders(rules, domain, point, tolerance, step);
-  }
-  int ClampStepAtBorders(const VekMathIntervalND& domain, const double* point, const VekTolerance& tolerance,
-                         double* step) override {
-    return ::ClampStepAtBorders(domain, point, tolerance, step);
-  }
-  int NormalCurvatureAlongDirection(Rules rules, const VekSurface* surface, const double uv[2],
-                                    const double direction[2], double& curvature) override {
-    curvature = 0;
-    return VekReportMissingItems(2, uv, direction)
-               ? 0
-               : ::VekNormalCurvatureAlongDirection(rules, surface, uv, direction, curvature);
-  }
-  bool HaveSameNormalCurvature(Rules rules, const VekSurface* first, const VekSurface* second, const double uvrs[4],
-                               const double directions[4]) override {
-    return !VekReportMissingItems(4, uvrs, directions) &&
-           ::VekHaveSameNormalCurvature(rules, first, second, uvrs, directions);
-  }
-  int IsFilletSurfaceIntersecting(Rules rules, const VekSurface* first, const VekSurface* firstBasic,
-                                  const VekSurLimits* onFirst, const VekSurface* second, const VekSurface* secondBasic,
-                                  const VekSurLimits* onSecond, double tolerance) override {
-    return ::IsFilletSurfaceIntersecting(rules, first, firstBasic, onFirst, second, secondBasic, onSecond, tolerance);
-  }
-  int IsFilletTorusIntersecting(Rules rules, const VekSurface* fillet, const VekSurLimits* onFillet,
-                                const VekSurface* other, const VekSurLimits* onOther, double tolerance) override {
-    return ::IsFilletTorusIntersecting(rules, fillet, onFillet, other, onOther, tolerance);
-  }
-  double Distance(Rules rules, int n1, const double (*first)[3], int n2, const double (*second)[3],
-                  const VekTolerance& tolerance, double& u1, double& u2, int& found, int withMidpoints) override {
-    return VekUtilSurSurGen::Distance(rules, n1, first, n2, second, tolerance, u1, u2, found, withMidpoints);
-  }
-  double MaxDistancePolylineToCircle(Rules rules, const VekMathSetOfPointsND& polyline, double radius,
-                                     const VekMathPoint& centre, const VekMathVector& A, const VekMathVector& B,
-                                     const VekMathVector& N) override {
-    return ::VekMaxDistancePolylineToCircle(rules, polyline, radius, centre, A, B, N);
-  }
-  int IsOffsetIdenticalIntersecting(Rules rules, const VekSurface* first, const VekSurface* firstBasic,
-                                    const VekSurLimits* onFirst, const VekSurface* second,
-                                    const VekSurface* secondBasic, const VekSurLimits* onSecond,
-                                    double tolerance) override {
-    return ::IsOffsetIdenticalIntersecting(rules, first, firstBasic, onFirst, second, secondBasic, onSecond, tolerance);
-  }
-  int IsOffsetOffsetIntersecting(Rules rules, const VekSurface* first, const VekSurface* firstBasic,
-                                 const VekSurLimits* onFirst, const VekSurface* second, const VekSurface* secondBasic,
-                                 const VekSurLimits* onSecond, double tolerance) override {
-    return ::IsOffsetOffsetIntersecting(rules, first, firstBasic, onFirst, second, secondBasic, onSecond, tolerance);
-  }
   VekIPGMLayDownCrvSur* CreateLayDownCrvSur(Factory factory, Rules rules, const VekCurve* curve,
                                             const VekCrvLimits& limits1, const VekSurface* surface,
                                             const VekSurLimits& limits2, Skill skill) override {
@@ -574,74 +493,9 @@ class VekIPGMGeometricOpeItfBldr3Impl
     return Wrap<VekIPGMExtractSameTangentImpl>(
         ::VekDynCreateExtractSameTangent(factory, curve, direction, skill, rules));
   }
-  int IsSurfaceIntersecting(Rules rules, const VekSurface* first, const VekSurLimits* onFirst, const VekSurface* second,
-                            const VekSurLimits* onSecond, const VekMathBox& box, double tolerance) override {
-    return ::IsSurfaceIntersecting(rules, first, onFirst, second, onSecond, box, tolerance);
-  }
-  int IsCanonicalIntersecting(Rules rules, const VekSurface* first, const VekSurLimits* onFirst,
-                              const VekMathBox& aroundFirst, const VekSurface* second, const VekSurLimits* onSecond,
-                              const VekMathBox& aroundSecond, const VekMathBox& box, double tolerance) override {
-    return ::IsCanonicalIntersecting(rules, first, onFirst, aroundFirst, second, onSecond, aroundSecond, box,
-                                     tolerance);
-  }
-  int IsImplicitIntersecting(Rules rules, const VekSurface* surface, const VekSurface* other,
-                             const VekSurLimits* onOther, const VekMathBox& aroundOther, const VekMathBox& box,
-                             double tolerance) override {
-    return ::IsImplicitIntersecting(rules, surface, other, onOther, aroundOther, box, tolerance);
-  }
   VekIPGMLocalComparison2D* CreateLocalComparison2D(Rules rules, const VekSurface* reference, const VekSurface* surface,
                                                     const VekSurParam& place) override {
     return Wrap<VekIPGMLocalComparison2DImpl>(::VekCreateLocalComparison2D(rules, reference, surface, place));
-  }
-  int GetMinDistance(Factory factory, Rules rules, VekCurve* curve1, const VekCrvLimits& limits1, VekCurve* curve2,
-                     const VekCrvLimits& limits2, VekRawColldouble& distances, VekRawColldouble& params1,
-                     VekRawColldouble& params2) override {
-    return VekExtremumTools::GetMinDistance(factory, rules, curve1, limits1, curve2, limits2, distances, params1,
-                                            params2);
-  }
-  int GetMinDistance(Factory factory, Rules rules, const VekMathPoint& point, VekCurve* curve,
-                     const VekCrvLimits& limits, VekRawColldouble& distances, VekRawColldouble& params) override {
-    return VekExtremumTools::GetMinDistance(factory, rules, point, curve, limits, distances, params);
-  }
-  int GetMinDistance(Factory factory, Rules rules, const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm,
-                     VekRawColldouble& distances, VekRawColldouble& params) override {
-    return VekExtremumTools::GetMinDistance(factory, rules, point, multiForm, distances, params);
-  }
-  int GetMaxDistance(Factory factory, Rules rules, const VekMathPoint& point, VekCurve* curve,
-                     const VekCrvLimits& limits, VekRawColldouble& distances, VekRawColldouble& params) override {
-    return VekExtremumTools::GetMaxDistance(factory, rules, point, curve, limits, distances, params);
-  }
-  int GetMaxDistance(Factory factory, Rules rules, const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm,
-                     VekRawColldouble& distances, VekRawColldouble& params) override {
-    return VekExtremumTools::GetMaxDistance(factory, rules, point, multiForm, distances, params);
-  }
-  int GetLocalMinDistances(Factory factory, Rules rules, const VekMathPoint& point, VekCurve* curve,
-                           const VekCrvLimits& limits, VekRawColldouble& distances, VekRawColldouble& params,
-                           VekRawCollint& kinds) override {
-    return VekExtremumTools::GetLocalMinDistances(factory, rules, point, curve, limits, distances, params, kinds);
-  }
-  int GetLocalMinDistances(Factory factory, Rules rules, const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm,
-                           VekRawColldouble& distances, VekRawColldouble& params, VekRawCollint& kinds) override {
-    return VekExtremumTools::GetLocalMinDistances(factory, rules, point, multiForm, distances, params, kinds);
-  }
-  int GetLocalMaxDistances(Factory factory, Rules rules, const VekMathPoint& point, VekCurve* curve,
-                           const VekCrvLimits& limits, VekRawColldouble& distances, VekRawColldouble& params,
-                           VekRawCollint& kinds) override {
-    return VekExtremumTools::GetLocalMaxDistances(factory, rules, point, curve, limits, distances, params, kinds);
-  }
-  int GetLocalMaxDistances(Factory factory, Rules rules, const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm,
-                           VekRawColldouble& distances, VekRawColldouble& params, VekRawCollint& kinds) override {
-    return VekExtremumTools::GetLocalMaxDistances(factory, rules, point, multiForm, distances, params, kinds);
-  }
-  int GetLocalExtremumDistances(Factory factory, Rules rules, const VekMathPoint& point, VekCurve* curve,
-                                const VekCrvLimits& limits, VekRawColldouble& distances, VekRawColldouble& params,
-                                VekRawCollint& kinds) override {
-    return VekExtremumTools::GetLocalExtremumDistances(factory, rules, point, curve, limits, distances, params, kinds);
-  }
-  int GetLocalExtremumDistances(Factory factory, Rules rules, const VekMathPoint& point,
-                                VekFrFNurbsMultiForm* multiForm, VekRawColldouble& distances, VekRawColldouble& params,
-                                VekRawCollint& kinds) override {
-    return VekExtremumTools::GetLocalExtremumDistances(factory, rules, point, multiForm, distances, params, kinds);
   }
   VekIPGMInclusionPtPCrv* CreateInclusion(Factory factory, Rules rules, const VekSurParam& place,
                                           const VekPCurve* pcurve, double tolerance, const VekCrvLimits& limits,
@@ -706,10 +560,6 @@ class VekIPGMGeometricOpeItfBldr3Impl
                                           double radius) override {
     return Wrap<VekIPGMBendOperatorImpl>(::VekCreateBendOperator(factory, rules, points, radius));
   }
-  int IntersectionMultiSurface_OrderInitExit(Factory factory, VekListPtrVekMathPoint* points, uchar& closed,
-                                             uchar& initExitSame, int (*placement)[2]) override {
-    return ::VekIntersectionMultiSurface_OrderInitExit(factory, points, closed, initExitSame, placement);
-  }
   VekIPGMReflectCurve* CreateSweepCharacteristicCurve(Factory factory, Rules rules, const VekSurface* surface,
                                                       const VekMathVector& vector1, const VekMathVector& vector2,
                                                       const VekMathSetOfPointsND& starts, Skill skill) override {
@@ -729,223 +579,6 @@ class VekIPGMGeometricOpeItfBldr3Impl
   }
   VekIPGMSurfaceClosure* CreateSurfaceClosure(Factory factory, Rules rules, const VekSurface* surface) override {
     return Wrap<VekIPGMSurfaceClosureImpl>(::VekCreateSurfaceClosure(factory, rules, surface));
-  }
-  int FastIntersectionCrvCrv(Rules rules, const VekMathFunctionX* const first[3],
-                             const VekMathFunctionX* const second[3], const double onFirst[2], const double onSecond[2],
-                             int n1, int n2, double distance, const VekTolerance& tolerance,
-                             VekMathSetOfPointsND& pairs, int withMidpoints) override {
-    return ::FastIntersectionCrvCrv(rules, first, second, onFirst, onSecond, n1, n2, distance, tolerance, pairs,
-                                    withMidpoints);
-  }
-  void GetCrossingAndSignature(Rules rules, VekEdgeCurve* edge, VekPCurve* const pCurves[2],
-                               const VekCrvLimits* onCurves, VekSurface* const surfaces[2],
-                               const VekSurLimits* onSurfaces, VekIntersectionSign signs[2],
-                               VekIntersectionCrossing crossings[2], int* isInterior) override {
-    if (!VekReportMissingItems(2, pCurves, surfaces, signs, crossings))
-      ::GetCrossingAndSignature(rules, edge, pCurves, onCurves, surfaces, onSurfaces, signs, crossings, isInterior);
-  }
-  bool TransformAngleToWithinConeRange(Rules rules, const VekTolerance& tolerance, VekCone* cone,
-                                       double& angle) override {
-    return ::TransformAngleToWithinConeRange(rules, tolerance, cone, angle);
-  }
-  bool TransformAngleToWithinSphereRange(Rules rules, const VekTolerance& tolerance, VekSphere* sphere,
-                                         double& angle) override {
-    return ::TransformAngleToWithinSphereRange(rules, tolerance, sphere, angle);
-  }
-  bool TransformAngleToWithinRange(Rules rules, const VekTolerance& tolerance, double low, double high,
-                                   double& angle) override {
-    return ::TransformAngleToWithinRange(rules, tolerance, low, high, angle);
-  }
-  VekIPGMApproxCivilCurve* CreateApproxCivilCurve(Factory factory, Rules rules, const VekBasis2DCurveEvaluator* cable,
-                                                  const VekSurface* plane) override {
-    return Wrap<VekIPGMApproxCivilCurveImpl>(::VekCreateApproxCivilCurve(factory, rules, cable, plane));
-  }
-  VekIPGMApproxCivilCurve* CreateApproxCivilCurve(Factory factory, Rules rules,
-                                                  const VekCivilCurveEvaluator* civilCurveEvaluator,
-                                                  const VekSurface* plane) override {
-    return Wrap<VekIPGMApproxCivilCurveImpl>(::VekCreateApproxCivilCurve(factory, rules, civilCurveEvaluator, plane));
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint& first,
-                                 const VekMathPoint& second, double length, const VekMathVector& gravity,
-                                 VekMathPlane& plane, Vek2DCurveEvaluator*& cable) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, first, second, length, gravity, plane, cable);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& start,
-                                 const VekMathVector2D& tangent, const VekMathVector2D& side, double length,
-                                 double radius, VekCivilCurveType civilCurveType,
-                                 VekCivilCurveEvaluator*& civilCurveEvaluator, uchar uchar) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, start, tangent, side, length, radius, civilCurveType,
-                                          civilCurveEvaluator, uchar);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& start,
-                                 const VekMathVector2D& tangent, const VekMathPoint2D& end,
-                                 VekCivilCurveType civilCurveType, VekMathPoint2D& origin, double& length, double& a,
-                                 VekCivilCurveEvaluator*& civilCurveEvaluator, uchar accurate) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, start, tangent, end, civilCurveType, origin, length, a,
-                                          civilCurveEvaluator, accurate);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& centre,
-                                 double radius1, VekCivilInput_ClockOrientation civilInput_ClockOrientation,
-                                 const VekMathPoint2D& start, double radius2,
-                                 VekCivilCurve_CircleCircleTransition civilCurve_CircleCircleTransition, double length,
-                                 VekCivilCurveType civilCurveType, VekMathPoint2D& origin, VekMathInterval& domain,
-                                 double& a, VekCivilCurveEvaluator*& civilCurveEvaluator, uchar uchar) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, centre, radius1, civilInput_ClockOrientation, start,
-                                          radius2, civilCurve_CircleCircleTransition, length, civilCurveType, origin,
-                                          domain, a, civilCurveEvaluator, uchar);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& centre1,
-                                 double radius1, VekCivilInput_ClockOrientation civilInput_ClockOrientation,
-                                 const VekMathPoint2D& centre2, double radius2, VekCivilCurveType civilCurveType,
-                                 VekMathPoint2D& origin, VekMathInterval& domain, double& a,
-                                 VekCivilCurveEvaluator*& civilCurveEvaluator, uchar uchar) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, centre1, radius1, civilInput_ClockOrientation, centre2,
-                                          radius2, civilCurveType, origin, domain, a, civilCurveEvaluator, uchar);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& centre1,
-                                 double radius1, VekCivilInput_ClockOrientation civilInput_ClockOrientation,
-                                 const VekMathPoint2D& centre2, double radius2, VekCivilCurveType civilCurveType,
-                                 const VekCivilCurveEvaluator* previous, VekMathPoint2D& origin,
-                                 VekMathInterval& domain, double& a, VekCivilCurveEvaluator*& civilCurveEvaluator,
-                                 uchar uchar) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, centre1, radius1, civilInput_ClockOrientation, centre2,
-                                          radius2, civilCurveType, previous, origin, domain, a, civilCurveEvaluator,
-                                          uchar);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekCivilCurveEvaluator* previous,
-                                 VekCivilCurveType civilCurveType, const VekCivilCurveParam& civilCurveParam,
-                                 VekCivilCurveEvaluator*& civilCurveEvaluator) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, previous, civilCurveType, civilCurveParam,
-                                          civilCurveEvaluator);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekCivilCurveEvaluator* previous,
-                                 VekCivilCurveType civilCurveType, const VekCivilCurveParam& civilCurveParam1,
-                                 const VekCivilCurveParam& civilCurveParam2,
-                                 VekCivilCurve_CircleCircleTransition civilCurve_CircleCircleTransition,
-                                 VekCivilCurveEvaluator*& civilCurveEvaluator) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, previous, civilCurveType, civilCurveParam1,
-                                          civilCurveParam2, civilCurve_CircleCircleTransition, civilCurveEvaluator);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& centre,
-                                 double radius, VekCivilInput_ClockOrientation civilInput_ClockOrientation,
-                                 const VekMathPoint2D& start, VekCivilCurveType civilCurveType,
-                                 const VekCivilCurveParam& civilCurveParam,
-                                 VekCivilCurveEvaluator*& civilCurveEvaluator) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, centre, radius, civilInput_ClockOrientation, start,
-                                          civilCurveType, civilCurveParam, civilCurveEvaluator);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& centre,
-                                 double radius, VekCivilInput_ClockOrientation civilInput_ClockOrientation,
-                                 const VekMathPoint2D& start, VekCivilCurveType civilCurveType,
-                                 const VekCivilCurveParam& civilCurveParam1, const VekCivilCurveParam& civilCurveParam2,
-                                 VekCivilCurve_CircleCircleTransition civilCurve_CircleCircleTransition,
-                                 VekCivilCurveEvaluator*& civilCurveEvaluator) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, centre, radius, civilInput_ClockOrientation, start,
-                                          civilCurveType, civilCurveParam1, civilCurveParam2,
-                                          civilCurve_CircleCircleTransition, civilCurveEvaluator);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& onLine,
-                                 const VekMathVector2D& direction, const VekMathPoint2D& centre, double radius,
-                                 VekCivilCurveType civilCurveType, VekMathPoint2D& start, double& length, double& a,
-                                 VekCivilCurveEvaluator*& civilCurveEvaluator, uchar uchar) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, onLine, direction, centre, radius, civilCurveType, start,
-                                          length, a, civilCurveEvaluator, uchar);
-  }
-  long CreateCivilCurveEvaluator(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& start,
-                                 const VekMathVector2D& tangent, const VekMathVector2D& side,
-                                 VekCivilCurveType civilCurveType, VekCivilCurveEvaluator*& civilCurveEvaluator,
-                                 const double* a2, const double* length, const double* radius, const double* angle,
-                                 const double* shifting, uchar uchar) override {
-    return ::VekCreateCivilCurveEvaluator(tolerance, rules, start, tangent, side, civilCurveType, civilCurveEvaluator,
-                                          a2, length, radius, angle, shifting, uchar);
-  }
-  long CreateCivilCurveEvaluatorFromEnd(const VekTolerance& tolerance, Rules rules, const VekMathPoint2D& end,
-                                        const VekMathVector2D& tangent, const VekMathVector2D& side, double length,
-                                        double radius, VekCivilCurveType civilCurveType,
-                                        VekCivilCurveEvaluator*& civilCurveEvaluator, uchar uchar) override {
-    return ::VekCreateCivilCurveEvaluatorFromEnd(tolerance, rules, end, tangent, side, length, radius, civilCurveType,
-                                                 civilCurveEvaluator, uchar);
-  }
-  VekIPGMApproxClothoide* CreateApproxClothoide(Factory factory, Rules rules, const VekMathPoint2D& centre1,
-                                                double radius1,
-                                                VekCivilInput_ClockOrientation civilInput_ClockOrientation,
-                                                const VekMathPoint2D& centre2, double radius2,
-                                                const VekSurface* plane) override {
-    return Wrap<VekIPGMApproxClothoideImpl>(::VekCreateApproxClothoide(
-        factory, rules, centre1, radius1, civilInput_ClockOrientation, centre2, radius2, plane));
-  }
-  VekIPGMApproxClothoide* CreateApproxClothoide(Factory factory, Rules rules, const VekMathPoint2D& start,
-                                                const VekMathVector2D& tangent, const VekMathPoint2D& end,
-                                                const VekSurface* plane) override {
-    return Wrap<VekIPGMApproxClothoideImpl>(::VekCreateApproxClothoide(factory, rules, start, tangent, end, plane));
-  }
-  VekIPGMApproxClothoide* CreateApproxClothoide(Factory factory, Rules rules, const VekMathPoint2D& onLine,
-                                                const VekMathVector2D& direction, const VekMathPoint2D& centre,
-                                                double radius, const VekSurface* plane) override {
-    return Wrap<VekIPGMApproxClothoideImpl>(
-        ::VekCreateApproxClothoide(factory, rules, onLine, direction, centre, radius, plane));
-  }
-  VekIPGMApproxClothoide* CreateApproxClothoide(Factory factory, Rules rules, const VekMathPoint2D& start,
-                                                const VekMathVector2D& tangent, const VekMathVector2D& side,
-                                                const VekSurface* plane, const double* a2, const double* length,
-                                                const double* radius, const double* angle,
-                                                const double* shifting) override {
-    return Wrap<VekIPGMApproxClothoideImpl>(
-        ::VekCreateApproxClothoide(factory, rules, start, tangent, side, plane, a2, length, radius, angle, shifting));
-  }
-  long ComputeParamClothoide(Rules rules, const VekTolerance& tolerance, const VekMathPoint2D& centre1, double radius1,
-                             uchar orientation1, const VekMathPoint2D& centre2, double radius2, uchar orientation2,
-                             double length1, double length2, VekMathPoint2D& start1, VekMathPoint2D& start2,
-                             VekMathVector2D& tangent1, VekMathVector2D& tangent2) override {
-    return ::VekComputeParamClothoide(rules, tolerance, centre1, radius1, orientation1, centre2, radius2, orientation2,
-                                      length1, length2, start1, start2, tangent1, tangent2);
-  }
-  long ComputeParamClothoide(Rules rules, const VekTolerance& tolerance, const VekMathPoint2D& point1,
-                             const VekMathVector2D& direction1, const VekMathVector2D& side1,
-                             const VekMathPoint2D& point2, const VekMathVector2D& direction2,
-                             const VekMathVector2D& side2, double length1, double length2, double radius,
-                             VekMathPoint2D& start1, VekMathPoint2D& centre, VekMathPoint2D& start2, uchar& overlaps,
-                             uchar& hasNoArc) override {
-    return ::VekComputeParamClothoide(rules, tolerance, point1, direction1, side1, point2, direction2, side2, length1,
-                                      length2, radius, start1, centre, start2, overlaps, hasNoArc);
-  }
-  long ComputeCivilTransitionCurvesInformation(Factory factory, Rules rules, const VekMathPoint2D& point1,
-                                               const VekMathVector2D& direction1, const VekMathVector2D& side1,
-                                               const VekMathPoint2D& point2, const VekMathVector2D& direction2,
-                                               const VekMathVector2D& side2, const VekPGMCivilTransitionInfo* info,
-                                               VekCivilCurveType type, VekMathPoint2D& start,
-                                               Vek2DCurveEvaluator*& curve, VekMathPoint2D& end) override {
-    VekCivilCurveEvaluator* made = nullptr;
-    const long status = ::VekComputeCivilTransitionCurvesInformation(factory, rules, point1, direction1, side1, point2,
-                                                                     direction2, side2, info, type, start, made, end);
-    if (made) {
-      curve = made->GetEvaluator();
-      made->SetEvaluatorMemoryToBeManaged(0);  // it is the caller's now
-      delete made;
-    }
-    return status;
-  }
-  long ComputeCivilTransitionCurvesInformation(Factory factory, Rules rules, const VekMathPoint2D& point1,
-                                               const VekMathVector2D& direction1, const VekMathVector2D& side1,
-                                               const VekMathPoint2D& point2, const VekMathVector2D& direction2,
-                                               const VekMathVector2D& side2, const VekPGMCivilTransitionInfo* info,
-                                               VekCivilCurveType type, VekMathPoint2D& start, VekMathPoint2D& centre,
-                                               double& radius, VekMathPoint2D& end, uchar& isSelfIntersecting,
-                                               uchar& isConfused, uchar reverse) override {
-    return ::VekComputeCivilTransitionCurvesInformation(factory, rules, point1, direction1, side1, point2, direction2,
-                                                        side2, info, type, start, centre, radius, end,
-                                                        isSelfIntersecting, isConfused, reverse);
-  }
-  long ComputeCivilTransitionCurvesInformation(Factory factory, Rules rules, const VekMathPoint2D& point1,
-                                               const VekMathVector2D& direction1, const VekMathVector2D& side1,
-                                               const VekMathPoint2D& point2, const VekMathVector2D& direction2,
-                                               const VekMathVector2D& side2, const VekPGMCivilTransitionInfo* info,
-                                               VekCivilCurveType type, VekMathPoint2D& start, VekMathPoint2D& centre,
-                                               VekMathPoint2D& end, uchar& isSelfIntersecting, uchar& isConfused,
-                                               uchar reverse) override {
-    return ::VekComputeCivilTransitionCurvesInformation(factory, rules, point1, direction1, side1, point2, direction2,
-                                                        side2, info, type, start, centre, end, isSelfIntersecting,
-                                                        isConfused, reverse);
   }
   VekIPGMExtrapolMultiSurface* CreateExtrapolation(Factory factory, Rules rules, VekMultiSurface* multiSurface,
                                                    const double limits[4], unsigned char multiple,

@@ -10,8 +10,8 @@
 #include "VekHoldsBetween.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
-#include "VekMathTools.h"
 #include "VekPlane.h"
+#include "VekQuartic.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
@@ -21,11 +21,6 @@ namespace {
 constexpr double kSteep = 0.02;      // sine from which a curve is near the surface in one place only
 constexpr double kRounding = 1e-14;  // of lengths, relative to coordinates
 constexpr double kOnBorder = 1e-6;   // tolerances beside limits that are rounding
-
-// Of degree 2: the numerators and the denominator of a curve.
-struct Square {
-  double c[3];
-};
 
 }  // namespace
 
@@ -235,51 +230,6 @@ bool VekCrvSurClosedForm::Track::LiesOn(const Shape& shape) const {
   return isOn(0) && isOn(1) && VekHoldsBetween(isOn);
 }
 
-struct VekCrvSurClosedForm::Polynomial {
-  double c[5] = {0, 0, 0, 0, 0};
-
-  double Eval(double x) const { return (((c[4] * x + c[3]) * x + c[2]) * x + c[1]) * x + c[0]; }
-  double EvalSlope(double x) const { return ((4 * c[4] * x + 3 * c[3]) * x + 2 * c[2]) * x + c[1]; }
-  void Add(double factor, const Square& square) {
-    for (int i = 0; i < 3; ++i) c[i] += factor * square.c[i];
-  }
-  void AddProduct(double factor, const Square& a, const Square& b) {
-    for (int i = 0; i < 3; ++i)
-      for (int j = 0; j < 3; ++j) c[i + j] += factor * a.c[i] * b.c[j];
-  }
-  // Between two places where the signs differ, and nothing turns.
-  double FindRoot(double from, double to, double atFrom) const {
-    constexpr int kMostSteps = 100;
-    double x = 0.5 * (from + to);
-    for (int i = 0; i < kMostSteps; ++i) {
-      const double value = Eval(x);
-      if (value == 0) break;
-      ((value > 0) == (atFrom > 0) ? from : to) = x;
-      double next = x - value / EvalSlope(x);
-      if (!(next >= from && next <= to)) next = 0.5 * (from + to);
-      const double step = std::fabs(next - x);
-      x = next;
-      if (step <= 1e-10 * std::fabs(x)) break;
-    }
-    return x;
-  }
-  // Writes `low`, the places between where the value turns, and `high`; returns the index of the last one.
-  int FindTurns(double low, double high, double knots[5]) const {
-    double turns[3];
-    int last = 0, n = 0;
-    if (c[4] == 0 && c[3] == 0) {
-      if (c[2] != 0) turns[n++] = -0.5 * c[1] / c[2];
-    } else {
-      Solver(4 * c[4], 3 * c[3], 2 * c[2], c[1], n, turns);
-    }
-    knots[0] = low;
-    for (int i = 0; i < n; ++i)
-      if (turns[i] > low && turns[i] < high) knots[++last] = turns[i];
-    knots[++last] = high;
-    return last;
-  }
-};
-
 bool VekCrvSurClosedForm::Solve(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
                                 const VekSurLimits& area, double tolerance) {
   Shape shape;
@@ -319,8 +269,8 @@ struct VekCrvSurClosedForm::Piece {
   bool isCircle;
   double low, high;
   double middle = 0, radius = 0;  // of a circle's piece: a length, and the radius
-  Square xyz[3], below;           // numerators and denominator
-  Square square;                  // of the distance from the origin, times the denominator
+  VekQuadratic xyz[3], below;     // numerators and denominator
+  VekQuadratic square;            // of the distance from the origin, times the denominator
   double widest = 1;              // the largest value of the denominator
 
   Piece(const Track& track, double from, double to) : isCircle(track.isCircle) {
@@ -346,8 +296,8 @@ struct VekCrvSurClosedForm::Piece {
 
 // The equation of the surface along a piece, and the largest factor that the denominators add to it. False where a line
 // along a generatrix of a cone comes near without a turning point.
-bool VekCrvSurClosedForm::MakeEquation(const Shape& shape, const Piece& piece, Polynomial& equation, double& factor) {
-  const Square *const xyz = piece.xyz, &below = piece.below;
+bool VekCrvSurClosedForm::MakeEquation(const Shape& shape, const Piece& piece, VekQuartic& equation, double& factor) {
+  const VekQuadratic *const xyz = piece.xyz, &below = piece.below;
   factor = piece.widest;
   switch (shape.kind) {
     case Shape::kPlane:
@@ -361,7 +311,7 @@ bool VekCrvSurClosedForm::MakeEquation(const Shape& shape, const Piece& piece, P
       equation.AddProduct(-shape.radius * shape.radius, below, below);
       break;
     case Shape::kCone: {
-      Square up = xyz[2];
+      VekQuadratic up = xyz[2];
       for (int i = 0; i < 3; ++i) up.c[i] -= shape.apex * below.c[i];
       equation.AddProduct(shape.sine * shape.sine, xyz[0], xyz[0]);
       equation.AddProduct(shape.sine * shape.sine, xyz[1], xyz[1]);
@@ -370,7 +320,7 @@ bool VekCrvSurClosedForm::MakeEquation(const Shape& shape, const Piece& piece, P
       break;
     }
     case Shape::kTorus: {
-      Square sum = piece.square;
+      VekQuadratic sum = piece.square;
       for (int i = 0; i < 3; ++i) sum.c[i] += (shape.ring * shape.ring - shape.radius * shape.radius) * below.c[i];
       equation.AddProduct(1, sum, sum);
       const double four = -4 * shape.ring * shape.ring;
@@ -385,7 +335,7 @@ bool VekCrvSurClosedForm::MakeEquation(const Shape& shape, const Piece& piece, P
 // Between two neighbouring turning points of the equation lies one crossing at most.
 bool VekCrvSurClosedForm::TakePiece(const Shape& shape, const Track& track, double from, double to) {
   const Piece piece(track, from, to);
-  Polynomial equation;
+  VekQuartic equation;
   double factor;
   if (!MakeEquation(shape, piece, equation, factor)) return false;
   const double near = 1.01 * tolerance_ * shape.steepness * factor;

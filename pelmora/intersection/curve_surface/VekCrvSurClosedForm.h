@@ -6,6 +6,7 @@ class VekCrvLimits;
 class VekCurve;
 class VekSurLimits;
 class VekSurface;
+struct VekQuartic;
 
 // Where a line or a circle meets a plane, cylinder, cone, sphere or torus, without a search.
 //
@@ -36,7 +37,6 @@ class VekCrvSurClosedForm {
   struct Shape;
   struct Track;
   struct Level;
-  struct Polynomial;
   struct Piece;
   enum class Turn { kUnclear, kApart, kTouch };
   struct Part {  // of the curve, straight in the parameter plane: two lengths and the natural values there
@@ -56,7 +56,7 @@ class VekCrvSurClosedForm {
   bool IsBesideRuling(const Shape& shape, const Track& track, Part& part) const;
   bool TakeApex(const Shape& shape, const Track& track);
   bool TakeEnd(const Shape& shape, const Track& track, bool isHigh);
-  static bool MakeEquation(const Shape& shape, const Piece& piece, Polynomial& equation, double& factor);
+  static bool MakeEquation(const Shape& shape, const Piece& piece, VekQuartic& equation, double& factor);
   bool TakePiece(const Shape& shape, const Track& track, double from, double to);
   Turn TakeTurn(const Shape& shape, const Track& track, double at);
   bool TakeCrossing(const Shape& shape, const Track& track, double at);

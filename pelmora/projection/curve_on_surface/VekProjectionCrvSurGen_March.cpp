@@ -14,6 +14,7 @@
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionStarts.h"
 #include "VekSmoothEdge.h"
+#include "VekStandingImages.h"
 #include "VekSurface.h"
 #include "VekTracksByFeet.h"
 #include "pelmora/framework/VekGeoOpeInternError.h"
@@ -21,152 +22,6 @@
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 namespace {
-
-constexpr int kShort = 10;  // resolutions: an image may go astray for so long
-
-// Whether a piece does no more than run over the many feet of one place of the curve. Where images turn back they are
-// as fast, but do not share a place.
-bool IsSweep(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
-  constexpr double kFast = 10;  // times the speed of the curve
-  const int last = piece.GetNumberOfPoints() - 1;
-  const double way = pair.GetLengthOnCurve(piece[0], piece[last]);
-  if (way > kShort * pair.resolution || pair.GetLengthOnSurface(piece[0], piece[last]) <= kFast * way) return false;
-  const auto areFeetOf = [&](double w) {
-    for (const int i : {0, last / 2, last}) {
-      const double x[3] = {piece[i][0], piece[i][1], w};
-      if (!pair.IsFoot(x)) return false;
-    }
-    return true;
-  };
-  for (int i = 0; i <= 2 * kShort; ++i)
-    if (areFeetOf(std::lerp(piece[0][2], piece[last][2], i / (2. * kShort)))) return true;
-  return false;
-}
-
-// Beside a centre of curvature an image turns back for less than the resolution, while its feet go a long way. It is
-// whole there: a march may step over both turns, or see them.
-void JoinOverTurns(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& pieces) {
-  constexpr double kNear = 0.5;  // of the distance: round an axis the feet of one place go much farther
-  for (size_t i = 1; i + 1 < pieces.size(); ++i) {
-    const VekMathSetOfPointsNDWithVectors& back = *pieces[i];
-    const double *from = back[0], *to = back[back.GetNumberOfPoints() - 1];
-    if (pair.GetLengthOnSurface(from, to) > kNear * pair.GetDistance(from) || !IsSweep(pair, back)) continue;
-    VekProjectionTrack *low = &pieces[i - 1], *high = &pieces[i + 1];
-    if ((**low)[0][2] > (**high)[0][2]) std::swap(low, high);
-    VekProjectionTrack whole = VekCutTrack(pair, *low, (**low)[0][2], from[2]);
-    const VekProjectionTrack rest = VekCutTrack(pair, *high, to[2], (**high)[(*high)->GetNumberOfPoints() - 1][2]);
-    if (!whole || !rest) continue;
-    whole->AddSet(*rest, 0);
-    pieces[i - 1] = std::move(whole);
-    pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(i), pieces.begin() + static_cast<std::ptrdiff_t>(i) + 2);
-    --i;
-  }
-}
-
-// Whether a place is one of the many feet of a place of the curve, as all round an axis that the curve crosses, and its
-// branch runs along these: it is no image.
-bool IsOnSweep(const VekProjectionPair& pair, const double* x) {
-  constexpr double kStill = 1e-3;  // of the way on the surface
-  double tangent[3];
-  return pair.GetTangent(x, tangent) &&
-         std::fabs(tangent[2]) * pair.speed[2] <=
-             kStill * std::hypot(tangent[0] * pair.speed[0], tangent[1] * pair.speed[1]) &&
-         pair.HasManyFeet(x);
-}
-
-// Returns whether the image of a piece is only a place. On a seam, or where it touches a border, a march may go a few
-// steps and come back.
-bool IsPlace(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
-  const int last = piece.GetNumberOfPoints() - 1;
-  const bool comesBack = std::max(pair.GetLengthOnSurface(piece[0], piece[last]),
-                                  pair.GetLengthOnCurve(piece[0], piece[last])) <= pair.resolution;
-  double extent = 0;
-  for (int i = 0; i <= last; ++i) extent = std::max(extent, pair.GetLengthOnSurface(piece[0], piece[i]));
-  return extent <= (comesBack ? kShort : 1) * pair.resolution;
-}
-
-// Returns the place of a piece whose foot is that of the whole piece, because the curve runs along the normal there.
-// Returns null for other pieces. Where the curve passes a centre of curvature, the march may have left the place.
-const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
-  const int last = piece.GetNumberOfPoints() - 1;
-  if (pair.GetLengthOnCurve(piece[0], piece[last]) <= kShort * pair.resolution) return nullptr;
-  for (const int own : {0, last / 2, last}) {
-    const auto isUprightAt = [&](double w) {
-      const double x[3] = {piece[own][0], piece[own][1], w};
-      return pair.IsFoot(x);
-    };
-    bool isStand = true;
-    for (int i = 0; i <= last && isStand; ++i)
-      isStand = isUprightAt(piece[i][2]) && (i == 0 || isUprightAt(std::midpoint(piece[i - 1][2], piece[i][2])));
-    if (isStand) return piece[own];
-  }
-  return nullptr;
-}
-
-// Removes what only looks like a stand: the short arcs of a curve that leans a little may each stay within the
-// resolution of one normal, but the foot moves on from arc to arc.
-void DropLeaning(const VekProjectionPair& pair, std::vector<VekProjectionPair::Stand>& stands) {
-  struct Chain {  // of arcs that follow each other, with feet beside each other
-    double low, high;
-    VekMathPoint first, last;
-    double drift = 0;
-  };
-  const double same = 2 * pair.resolution;
-  std::sort(stands.begin(), stands.end(), [](const auto& a, const auto& b) { return a.low < b.low; });
-  std::vector<Chain> chains;
-  std::vector<size_t> chainOf;
-  for (const VekProjectionPair::Stand& stand : stands) {
-    const VekMathPoint foot = pair.EvalFoot(stand.place);
-    const auto found = std::find_if(chains.begin(), chains.end(), [&](const Chain& chain) {
-      return chain.high == stand.low && chain.last.DistanceTo(foot) <= same;
-    });
-    chainOf.push_back(static_cast<size_t>(found - chains.begin()));
-    if (found == chains.end()) chains.push_back({stand.low, stand.high, foot, foot});
-    Chain& chain = chains[chainOf.back()];
-    chain.high = stand.high, chain.last = foot;
-    chain.drift = std::max(chain.drift, chain.first.DistanceTo(foot));
-  }
-  constexpr double kUpright = 0.1;  // of the mean slope: an arc that does stand, among others that lean
-  std::vector<VekProjectionPair::Stand> kept;
-  for (size_t i = 0; i < stands.size(); ++i) {
-    const Chain& chain = chains[chainOf[i]];
-    const double slope = stands[i].miss / (stands[i].high - stands[i].low),
-                 mean = chain.drift / (chain.high - chain.low);
-    if (chain.drift <= same || slope <= kUpright * mean) kept.push_back(stands[i]);
-  }
-  stands = std::move(kept);
-}
-
-// Finds arcs of the curve that run along a normal, and removes the starts on them: a march would be lost where the
-// curve passes an axis or a centre.
-std::vector<VekProjectionPair::Stand> TakeStands(const VekProjectionPair& pair,
-                                                 std::initializer_list<std::vector<VekProjectionPlace>*> starts) {
-  std::vector<VekProjectionPair::Stand> stands;
-  const auto isOn = [&](const double* x, const VekProjectionPair::Stand& stand) {
-    return x[2] >= stand.low && x[2] <= stand.high &&
-           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(stand.place)) <= 2 * pair.resolution;
-  };
-  for (const std::vector<VekProjectionPlace>* const list : starts)
-    for (const VekProjectionPlace& start : *list) {
-      const std::optional<VekProjectionPair::Stand> stand = pair.FindStand(start.x);
-      if (!stand) continue;
-      const auto same =
-          std::find_if(stands.begin(), stands.end(), [&](const auto& known) { return isOn(start.x, known); });
-      if (same == stands.end())
-        stands.push_back(*stand);
-      else if (stand->miss < same->miss)
-        *same = *stand;
-    }
-  DropLeaning(pair, stands);
-  for (std::vector<VekProjectionPlace>* const list : starts)
-    std::erase_if(*list, [&](const VekProjectionPlace& start) {
-      return std::any_of(stands.begin(), stands.end(), [&](const auto& stand) {
-        return isOn(start.x, stand) ||
-               (start.x[2] >= stand.low && start.x[2] <= stand.high && pair.HasManyFeet(start.x));
-      });
-    });
-  return stands;
-}
 
 // Whether an image reaches over a border by no more than the resolution, and leaves it again on both sides. What stays
 // beside it for longer runs along it.
@@ -232,7 +87,7 @@ void JoinSlivers(const VekProjectionPair& pair, std::vector<VekProjectionTrack>&
   if (slivers.empty() || tracks.size() < 2) return;
   std::move(slivers.begin(), slivers.end(), std::back_inserter(tracks));
   VekJoinTracks(pair, tracks);
-  std::erase_if(tracks, [&](const VekProjectionTrack& track) { return IsPlace(pair, *track); });
+  std::erase_if(tracks, [&](const VekProjectionTrack& track) { return VekIsPlace(pair, *track); });
 }
 
 // The direction shows some folds as an outline of the surface: at a step that runs along it, or where the surface turns
@@ -336,7 +191,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   Images images(pair);
   FindStarts(images, given);
   std::vector<VekProjectionPair::Stand> stands;
-  if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
+  if (!given) stands = VekTakeStands(*pair, {&images.starts, &images.beside});
   if (!given && !pair->direction) FollowWholeBorders(images);
   // Where only one side of a fold has images, a march would go to and fro between them, and leave the fold anywhere. A
   // curve that lies on the fold has the same on both, and a border has one side: there a march follows all of the
@@ -461,14 +316,14 @@ bool VekProjectionCrvSurGen::FollowFold(Images& images, const double* x, int k, 
   const std::vector<Point> points = points_;
   Images own(side);
   FindStarts(own, nullptr);
-  TakeStands(*side, {&own.starts, &own.beside});
+  VekTakeStands(*side, {&own.starts, &own.beside});
   FollowWholeBorders(own);
   FindTracks(own);
   points_ = points;
   std::erase_if(own.tracks, [&](const VekProjectionTrack& track) {
     for (int i = 0; i < track->GetNumberOfPoints(); ++i)
       if (!isOnFold((*track)[i])) return true;
-    return IsPlace(*side, *track) || images.IsOnFold(*track);
+    return VekIsPlace(*side, *track) || images.IsOnFold(*track);
   });
   double covered = 0;
   for (const VekProjectionTrack& track : own.tracks)
@@ -584,7 +439,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
     const VekProjectionPlace start = starts[i];
     CheckInterrupt();
     if (marched.Hold(start.x) || borders.HaveFoot(start.x, pair.resolution) ||
-        (!pair.direction && IsOnSweep(pair, start.x)))
+        (!pair.direction && VekIsOnSweep(pair, start.x)))
       continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(pair, start);
     if (found.empty() && pair.IsFoot(start.x)) images.lonely.push_back(start);
@@ -610,12 +465,12 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
 void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack& track) {
   const VekProjectionPair& pair = *images.pair;
   std::vector<VekProjectionTrack> pieces = VekCutAtFolds(pair, track);
-  JoinOverTurns(pair, pieces);
+  VekJoinOverTurns(pair, pieces);
   for (VekProjectionTrack& piece : pieces) {
     const int n = piece->GetNumberOfPoints();
     const double *from = (*piece)[0], *to = (*piece)[n - 1];
-    const bool isPoint = IsPlace(pair, *piece);
-    const double* const stand = isPoint ? from : FindStand(pair, *piece);
+    const bool isPoint = VekIsPlace(pair, *piece);
+    const double* const stand = isPoint ? from : VekFindStand(pair, *piece);
     // How near an image comes is only known when it is joined.
     bool isNear = !stand || options_.maxDistance < 0 || VekComesWithin(pair, *piece, options_.maxDistance);
     if (options_.layDown)
@@ -625,7 +480,7 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
       const double ends[2][3] = {{stand[0], stand[1], from[2]}, {stand[0], stand[1], to[2]}};
       AddPoint(pair, ends[0], ends[1]);
       if (isPoint) images.slivers.push_back(std::move(piece));
-    } else if (!IsSweep(pair, *piece)) {
+    } else if (!VekIsSweep(pair, *piece)) {
       images.tracks.push_back(std::move(piece));
     }
   }
