@@ -55,8 +55,7 @@ Axes GetOwnAxes(const VekSurface& surface, const int* first, const int* last) {
   for (int m = 0; m < kSamples * kSamples; ++m) {
     const int i = first[0] + (last[0] - first[0]) * (m / kSamples) / (kSamples - 1),
               j = first[1] + (last[1] - first[1]) * (m % kSamples) / (kSamples - 1);
-    VekSurLimits limits;
-    surface.GetPatchLimits(i, j, limits);
+    const VekSurLimits limits = surface.GetPatchLimits(i, j);
     if (limits.GetState()) continue;
     double low[2], high[2], jet[9];
     limits.GetExtremities(low[0], low[1], high[0], high[1]);
@@ -148,8 +147,7 @@ VekMathBox VekSurfaceCells::GetBox(int i) {
     surface_->GetPatchBox(patch.i, patch.j, box);  // the surface keeps it
     return box;
   }
-  VekSurLimits area;
-  surface_->GetPatchLimits(patch.i, patch.j, area);
+  VekSurLimits area = surface_->GetPatchLimits(patch.i, patch.j);
   area.AddInside(VekSurLimits(patch.c[0] - patch.h[0], patch.c[1] - patch.h[1], patch.c[0] + patch.h[0],
                               patch.c[1] + patch.h[1], surface_->GetParamReference()));
   surface_->GetBoundingBox(area, box);
@@ -247,8 +245,7 @@ std::vector<VekBoxTree::Pair> VekSurfaceCells::FindNear(VekSurfaceCells& a, VekS
 }
 
 bool VekSurfaceCells::Clip(Patch& patch, bool* isOutside) const {
-  VekSurLimits limits;
-  surface_->GetPatchLimits(patch.i, patch.j, limits);
+  const VekSurLimits limits = surface_->GetPatchLimits(patch.i, patch.j);
   if (limits.GetState()) return false;
   double a[2], b[2];
   limits.GetExtremities(a[0], a[1], b[0], b[1]);

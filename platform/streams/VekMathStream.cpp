@@ -9,7 +9,6 @@
 
 #include "VekMathBox.h"
 #include "VekMathInputError.h"
-#include "VekMathInternalError.h"
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekMathVector2D.h"

@@ -63,8 +63,7 @@ short VekPositionVsSurfaceBorder::IsBorder(const VekPointOnEdgeCurve* point, con
   std::fill_n(flags, 4, static_cast<short>(0));
   VekCrvParam param;
   if (VekReportIf(VekIsMissing(point, curve) || !point->GetParam(curve, param))) return 0;
-  VekSurParam place;
-  curve->GetSurParam(param, place);
+  const VekSurParam place = curve->GetSurParam(param);
   return IsBorder(place, flags, surface ? surface : curve->GetSurface(), limits);
 }
 
@@ -79,8 +78,7 @@ short VekPositionVsSurfaceBorder::IsBorder(const VekPCurve* curve, const VekSurf
   const bool countsWhole = curve->IsATypeOf(VekPLine::kType) && level < VekOzmVersionLevel_PosVsSurfBorder_PLineLimits;
   if (!surface) surface = curve->GetSurface();
   if (tolerance <= 0) tolerance = surface->GetToleranceObject().Resolution();
-  VekSurLimits box;
-  curve->GetBoxUV(countsWhole ? curve->GetMaxLimits() : curve->GetLimits(), box);
+  const VekSurLimits box = curve->GetBoxUV(countsWhole ? curve->GetMaxLimits() : curve->GetLimits());
   double u0, v0, u1, v1;
   box.GetExtremities(u0, v0, u1, v1);
   const int constant = u1 - u0 < v1 - v0 ? 0 : 1;

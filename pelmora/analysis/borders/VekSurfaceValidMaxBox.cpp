@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "VekFactoryTools.h"
-#include "VekOzmnull.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"

@@ -71,8 +71,7 @@ void VekCheckCurve::VisitArcs(const Visit& visit) const {
   int first, last;
   limits_.GetLocalExtremities(low, high, first, last);
   for (int arc = first; arc <= last; ++arc) {
-    VekCrvLimits limits;
-    curve_->GetArcLimits(arc, limits);
+    VekCrvLimits limits = curve_->GetArcLimits(arc);
     if (!limits.IsEmpty() && limits.SetToIntersection(limits_) == 0) visit(arc, limits);
   }
 }
@@ -195,9 +194,8 @@ void VekCheckCurve::CheckTangents() {
   if (curve_->IsATypeOf(VekPCurve::kType)) {
     // At a pole of its surface a curve may stand still in space.
     const auto* pcurve = static_cast<const VekPCurve*>(curve_);
-    VekSurParam onSurface;
     VekMathVector Su, Sv;
-    pcurve->GetSurParam(place, onSurface);
+    const VekSurParam onSurface = pcurve->GetSurParam(place);
     pcurve->GetSurface()->EvalFirstDeriv(onSurface, Su, Sv);
     if (std::min(Su.SquareNorm(), Sv.SquareNorm()) < tolerance.SquareAngleEpsilon()) return;
   }

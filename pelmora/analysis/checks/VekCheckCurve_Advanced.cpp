@@ -80,13 +80,11 @@ void VekCheckCurve::CheckBoxes() {
   };
   const auto checkPlane = [&](const VekCrvLimits& limits, std::optional<int> arc, const VekSurLimits& box) {
     check(limits, "PCURVE", arc, "UV", [&](const VekCrvParam& param, double tolerance) {
-      VekSurParam place;
-      pcurve->GetSurParam(param, place);
+      const VekSurParam place = pcurve->GetSurParam(param);
       return box.IsContaining(place, tolerance) != 0;
     });
   };
-  VekMathBox box;
-  curve_->GetBoundingBox(limits_, box);
+  VekMathBox box = curve_->GetBoundingBox(limits_);
   checkSpace(limits_, {}, box);
   VekSurLimits boxUV;
   if (pcurve) {
@@ -97,8 +95,7 @@ void VekCheckCurve::CheckBoxes() {
   int first, last;
   limits_.GetLocalExtremities(low, high, first, last);
   for (int arc = first; arc <= last; ++arc) {
-    VekCrvLimits limits;
-    curve_->GetArcLimits(arc, limits);
+    VekCrvLimits limits = curve_->GetArcLimits(arc);
     if (limits.IsEmpty() || limits.SetToIntersection(limits_) != 0) continue;
     curve_->GetArcBox(arc, box);
     if (!box.IsEmpty()) checkSpace(limits, arc, box);

@@ -37,8 +37,7 @@ class Measure {
     nearest->SetLimits(support->GetLimits());
     for (int i = low[1 - constant]; i <= high[1 - constant]; ++i, ++count) {
       VekSurParam place;
-      VekSurLimits patch;
-      fillet_.GetPatchLimits(constant == 0 ? across : i, constant == 0 ? i : across, patch);
+      VekSurLimits patch = fillet_.GetPatchLimits(constant == 0 ? across : i, constant == 0 ? i : across);
       patch.SetToIntersection(whole);
       place.SetParam(constant == 0 ? isHigh : 0.5, constant == 0 ? 0.5 : isHigh, patch);
       const VekMathPoint point = fillet_.EvalPoint(place);

@@ -104,8 +104,7 @@ void VekCheckSurface::CheckContinuity() {
     VekMathVector d[5];
   };
   VisitPatches([&](int i, int j) {
-    VekSurLimits patch;
-    surface_->GetPatchLimits(i, j, patch);
+    const VekSurLimits patch = surface_->GetPatchLimits(i, j);
     if (patch.IsEmpty()) return;
     const auto eval = [&](int a, int b) {
       VekSurParam place = patch.GetHigh();
@@ -145,8 +144,7 @@ void VekCheckSurface::CheckContinuity() {
 void VekCheckSurface::CheckPrecision() {
   const VekTolerance& tolerance = surface_->GetToleranceObject();
   VisitPatches([&](int i, int j) {
-    VekSurLimits patch;
-    surface_->GetPatchLimits(i, j, patch);
+    const VekSurLimits patch = surface_->GetPatchLimits(i, j);
     if (patch.IsEmpty()) return;
     const double high[2] = {patch.GetHigh().GetParamU(), patch.GetHigh().GetParamV()};
     const double steps[2] = {(std::fabs(high[0]) + tolerance.Scale()) * tolerance.RelativeEpsilon(),
@@ -175,8 +173,7 @@ void VekCheckSurface::TellDistortion() const {
   } kLevels[] = {{0.001, 1000, "SEVERE"}, {0.01, 100, "STRONG"}, {0.1, 10, "MODERATE"}};
   bool isFirst = true;
   VisitPatches([&](int i, int j) {
-    VekSurLimits patch;
-    surface_->GetPatchLimits(i, j, patch);
+    VekSurLimits patch = surface_->GetPatchLimits(i, j);
     if (patch.IsEmpty() || patch.SetToIntersection(limits_) != 0) return;
     VekSurParam middle;
     middle.SetParam(0.5, 0.5, patch);

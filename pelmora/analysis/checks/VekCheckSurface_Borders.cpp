@@ -137,8 +137,7 @@ void VekCheckSurface::CheckBoxes() {
         if (!visit(place, point, !box.IsContaining(point, resolution))) break;
       }
   };
-  VekMathBox box;
-  surface_->GetBoundingBox(limits_, box);
+  VekMathBox box = surface_->GetBoundingBox(limits_);
   findOutside(limits_, box, [&](const VekSurParam& place, const VekMathPoint&, bool isError) {
     const char* const limit = isError ? "Resolution" : "VekEpsg";
     Report(isError ? "\nERROR" : "\nWARNING", " : + SURFACE INVALID > BoundingBox3DTooSmall at ", limit,
@@ -147,8 +146,7 @@ void VekCheckSurface::CheckBoxes() {
     return !out_;
   });
   VisitPatches([&](int i, int j) {
-    VekSurLimits patch;
-    surface_->GetPatchLimits(i, j, patch);
+    VekSurLimits patch = surface_->GetPatchLimits(i, j);
     if (patch.IsEmpty() || patch.SetToIntersection(limits_) != 0) return;
     surface_->GetPatchBox(i, j, box);
     findOutside(patch, box, [&, i, j](const VekSurParam&, const VekMathPoint& point, bool isError) {

@@ -14,7 +14,6 @@
 #include "VekLocked.h"
 #include "VekMapX.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"

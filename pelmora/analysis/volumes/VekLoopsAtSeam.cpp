@@ -11,8 +11,7 @@
 void VekLoopsAtSeam::Add(const VekPCurve& curve, const VekCrvParam& start, const VekCrvParam& end) {
   surface_ = curve.GetSurface();
   for (const int sense : {-1, 1}) {
-    VekSurParam param;
-    curve.GetSurParam(sense > 0 ? end : start, param);
+    const VekSurParam param = curve.GetSurParam(sense > 0 ? end : start);
     ends_.push_back({param, surface_->EvalPoint(param), sense});
   }
 }

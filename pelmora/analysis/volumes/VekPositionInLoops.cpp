@@ -9,8 +9,7 @@
 
 // The v of an end. An end at the height of the place counts as above it, so that curves that follow each other agree.
 double VekPositionInLoops::GetEnd(const VekPCurve& curve, double t) const {
-  VekSurParam place;
-  curve.GetSurParam(curve.CreateParam(t), place);
+  const VekSurParam place = curve.GetSurParam(curve.CreateParam(t));
   return std::fabs(place.GetParamV() - v_) <= gap_ ? HUGE_VAL : place.GetParamV();
 }
 
@@ -21,8 +20,7 @@ void VekPositionInLoops::Add(const VekPCurve& curve, const VekCrvParam& start, c
 
 void VekPositionInLoops::AddPiece(const VekPCurve& curve, double low, double high, double vLow, double vHigh,
                                   int depth) {
-  VekSurLimits box;
-  curve.GetBoxUV(VekCrvLimits(curve.CreateParam(low), curve.CreateParam(high)), box);
+  const VekSurLimits box = curve.GetBoxUV(VekCrvLimits(curve.CreateParam(low), curve.CreateParam(high)));
   double u0, v0, u1, v1;
   box.GetExtremities(u0, v0, u1, v1);
   if (u1 < u_ - tolerance_ || v1 < v_ - std::max(tolerance_, gap_) || v0 > v_ + tolerance_) return;
@@ -35,8 +33,7 @@ void VekPositionInLoops::AddPiece(const VekPCurve& curve, double low, double hig
     isOnBorder_ = true;
     return;
   }
-  VekSurParam place;
-  curve.GetSurParam(curve.CreateParam(middle), place);
+  const VekSurParam place = curve.GetSurParam(curve.CreateParam(middle));
   AddPiece(curve, low, middle, vLow, place.GetParamV(), depth + 1);
   AddPiece(curve, middle, high, place.GetParamV(), vHigh, depth + 1);
 }

@@ -112,8 +112,7 @@ bool VekPositionPtVol::CountCrossings(const VekMathVector& direction, double len
         VekCreateIntersection(&factory, configuration_.Get(), ray.get(), surface, VekSkillUnrun));
     VekSurLimits domain;
     for (const Edge& edge : face.edges) {
-      VekSurLimits box;
-      edge.curve->GetBoxUV(VekCrvLimits(edge.start, edge.end, 1), box);
+      const VekSurLimits box = edge.curve->GetBoxUV(VekCrvLimits(edge.start, edge.end, 1));
       domain.AddInside(box);
     }
     if (face.seam->RunRound()) domain = surface->GetMaxLimits();

@@ -60,10 +60,7 @@ VekOzmOperator* VekBreakPCurveImportOpe::Read(VekOzmStream& stream) {
   reader.ReadFrFNurbsMultiForm(stream, read);
   std::unique_ptr<VekFrFNurbsMultiForm> curve(read);
   if (!curve) return nullptr;
-  const auto readLength = [&] {
-    const double value = VekGeoQBRScaleManager::ReadDouble(manager, stream, 1);
-    return value;
-  };
+  const auto readLength = [&] { return VekGeoQBRScaleManager::ReadDouble(manager, stream, 1); };
   const VekTolerance& tolerance = *GetIsolatedScaledVekTolerance(
       scale ? scale->GetCurrScaleCategory() : VekTolerance::ConvertScaleToScaleCategory(recorded));
   auto job = std::make_unique<VekBreakPCurveImport>(configuration, curve.get(), 0, nullptr, 0, nullptr, tolerance);

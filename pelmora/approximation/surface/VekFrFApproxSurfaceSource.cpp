@@ -73,8 +73,8 @@ VekFrFApproxCutting VekFrFApproxSurfaceSource::CreateCutting(int direction, cons
   if (knots) return cutting;
   // What was turned or extruded has the patches of its profile, but no knots.
   for (int patch = first_[direction] + 1; patch <= last_[direction]; ++patch) {
-    VekSurLimits limits;
-    surface_->GetPatchLimits(direction == 0 ? patch : first_[0], direction == 1 ? patch : first_[1], limits);
+    const VekSurLimits limits =
+        surface_->GetPatchLimits(direction == 0 ? patch : first_[0], direction == 1 ? patch : first_[1]);
     double low[2], high[2];
     limits.GetExtremities(low[0], low[1], high[0], high[1]);
     cutting.Add(surface_->GetContinuityAcrossPatches() + 1, low[direction]);

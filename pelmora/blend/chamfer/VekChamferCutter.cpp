@@ -10,7 +10,6 @@
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "VekTemporary.h"
-#include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 

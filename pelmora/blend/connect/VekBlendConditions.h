@@ -27,15 +27,13 @@ VekTriple<Real> VekMakeTriple(const VekMathVector& v) {
 
 // On a surface, at the unknowns u, v.
 inline VekPlace<double> VekPlaceOnSurface(const VekBlendSide& side, const double* uv) {
-  VekBlendContact c;
-  side.Eval(uv, false, c);
+  const VekBlendContact c = side.Eval(uv, false);
   return {VekMakeTriple<double>(c.P), VekMakeTriple<double>(c.N * side.GetSide()), {}};
 }
 template <int N>
 VekPlace<VekGradient<N>> VekPlaceOnSurface(const VekBlendSide& side, const VekGradient<N>* uv) {
   const double at[2] = {uv[0].value, uv[1].value}, s = side.GetSide();
-  VekBlendContact c;
-  side.Eval(at, true, c);
+  const VekBlendContact c = side.Eval(at, true);
   VekPlace<VekGradient<N>> place;
   for (int i = 0; i < 3; ++i) {
     VekGradient<N>&p = place.P.x[i], &n = place.N.x[i];

@@ -26,8 +26,7 @@ void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const 
       const VekMathVector at(&row[size_t(contact.point)]), other(&row[size_t(layout.contacts[1 - i].point)]);
       gap = std::max(gap, (sides.EvalPoint(i, row.data()) - at).Norm());
       if (!isArc || !sides[i].GetSurface() || (at - other).SquareNorm() < least * least) continue;
-      VekBlendContact support;
-      sides[i].Eval(&row[size_t(contact.param)], false, support);
+      const VekBlendContact support = sides[i].Eval(&row[size_t(contact.param)], false);
       const VekMathVector across = (other - centre) - (at - centre) * cosine;
       VekMathVector normal = VekMathVector(&derivative[size_t(contact.point)]) ^ across;
       if (normal * (centre - at) < 0) normal = -normal;

@@ -266,8 +266,7 @@ bool VekBlendSide::LocateOnFace(double t, double* uv) const {
   VekCrvParam there = here;
   const auto* const edge = dynamic_cast<const VekEdgeCurve*>(curve_);
   if (!onFace_ || (edge && edge->GetEquivalentParam(here, edge, onFace_, there) != 0)) return false;
-  VekSurParam place;
-  onFace_->GetSurParam(there, place);
+  const VekSurParam place = onFace_->GetSurParam(there);
   place.GetParams(uv[0], uv[1]);
   return true;
 }
@@ -308,8 +307,7 @@ void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, int ord
   double uv[2];
   if (!LocateOnFace(t, uv)) return;
   const VekBlendSide face(onFace_->GetSurface(), 1);
-  VekBlendContact contact;
-  face.Eval(uv, order == 1, contact);
+  const VekBlendContact contact = face.Eval(uv, order == 1);
   const double e = contact.Pu.SquareNorm(), f = contact.Pu * contact.Pv, g = contact.Pv.SquareNorm();
   const double area = e * g - f * f;
   const auto project = [&](const VekMathVector& w, double* duv) {

@@ -85,6 +85,11 @@ class VekBlendSide {
   double EvalFold(const double* uv) const;
   // Of a surface.
   void Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
+  VekBlendContact Eval(const double* uv, bool withNormalDerivs) const {
+    VekBlendContact contact;
+    Eval(uv, withNormalDerivs, contact);
+    return contact;
+  }
   // The same of one patch, which goes on beyond its limits.
   void EvalPatch(const int* patch, const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
   // How the contact and the normal there, null where there is none, move when the parameters move by d1 and d2.

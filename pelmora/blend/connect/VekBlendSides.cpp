@@ -43,8 +43,7 @@ void VekBlendSides::FindSpeeds(const double* x, int unknowns, double* speeds) co
     const int param = params_[i];
     VekMathVector tangents[2];
     if (sides_[i].GetSurface()) {
-      VekBlendContact contact;
-      sides_[i].Eval(x + param, false, contact);
+      const VekBlendContact contact = sides_[i].Eval(x + param, false);
       tangents[0] = contact.Pu, tangents[1] = contact.Pv;
     } else if (sides_[i].GetCurve()) {
       VekMathVector curve[2];

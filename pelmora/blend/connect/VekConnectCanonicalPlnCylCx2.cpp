@@ -33,8 +33,7 @@ std::unique_ptr<VekConnectCanonicalSurSurCx2::Track> VekConnectCanonicalPlnCylCx
   const VekPlaneSide plane{VekBlendSide(supports_[onPlane])};
   const auto& cylinder = static_cast<const VekCylinder&>(*supports_[onCylinder].surface->GetBasicSurface());
   const VekTolerance& tolerance = GetModelTolerance();
-  VekMathAxis frame;
-  cylinder.GetAxis(frame);
+  const VekMathAxis frame = cylinder.GetAxis();
   const VekMathVector X = frame.GetFirstDirection(), Y = frame.GetSecondDirection(), Z = frame.GetThirdDirection(),
                       origin = frame.GetOrigin() - VekMathPoint();
   const bool isOutside = (supports_[onCylinder].orientation > 0) != (cylinder.IsLeftHanded() != 0);

@@ -142,8 +142,7 @@ void VekConnectComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
     return;
   VekSurface* const surface = supports_[boundary.support].surface;
   const VekCrvLimits limits = boundary.GetLimits();
-  VekSurLimits box;
-  boundary.boundary->GetBoxUV(limits, box);
+  const VekSurLimits box = boundary.boundary->GetBoxUV(limits);
   const int on = sides_.GetParam(boundary.support);
   const double epsilon = tolerance_.Epsg();
   const auto at = [&](int k) { return surface->CreateParam(points[k][on], points[k][on + 1]); };

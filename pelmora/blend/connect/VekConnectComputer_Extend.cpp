@@ -5,7 +5,6 @@
 #include <functional>
 
 #include "VekConnectComputer.h"
-#include "VekConnectEquation.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"

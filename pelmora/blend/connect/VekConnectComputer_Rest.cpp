@@ -53,8 +53,7 @@ bool VekConnectComputer::ThinOutAtRest(size_t index) {
   for (int k = 0; k <= last; ++k) {
     double x[kVekUnknowns], tangent[kVekUnknowns];
     track.points->GetPointWithVector(k, x, tangent);
-    VekBlendContact contact;
-    sides_[moving].Eval(x + 2 * moving, false, contact);
+    const VekBlendContact contact = sides_[moving].Eval(x + 2 * moving, false);
     const VekMathVector way = contact.GetWay(tangent + 2 * moving);
     if (k > 0 && k < last && k != track.init && way.GetAngleTo(lastWay) < kTurn) {
       double next[kVekUnknowns], nextTangent[kVekUnknowns];
@@ -127,8 +126,7 @@ void VekConnectComputer::KeepAtPole(const double* x) {
   std::copy_n(x, dimension_, place);
   bool isAny = false;
   for (const int i : {0, 1}) {
-    VekBlendContact contact;
-    sides_[i].Eval(x + 2 * i, false, contact);
+    const VekBlendContact contact = sides_[i].Eval(x + 2 * i, false);
     if (contact.isRegular) continue;
     const int around = 2 * i + (contact.Pu.SquareNorm() < contact.Pv.SquareNorm() ? 0 : 1);
     place[around] = domain_.GetInterval(around).Middle(), isAny = true;
@@ -187,9 +185,8 @@ static RestEnds GetRestEnds(const VekBlendSides& sides, const VekBlendTrack& tra
   RestEnds ends;
   for (const int i : {0, 1}) {
     double tangent[kVekUnknowns];
-    VekBlendContact contact;
     track.points->GetPointWithVector(i ? last : 0, ends.places[i], tangent);
-    sides[moving].Eval(ends.places[i] + 2 * moving, false, contact);
+    const VekBlendContact contact = sides[moving].Eval(ends.places[i] + 2 * moving, false);
     ends.ways[i] = contact.GetWay(tangent + 2 * moving) * (i ? -1 : 1);
   }
   return ends;

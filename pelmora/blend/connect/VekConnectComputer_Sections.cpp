@@ -33,8 +33,7 @@ void VekConnectComputer::StartAtRest(const double* x) {
   double tangent[kVekUnknowns], ways[2];
   if (system_->EvalTangent(x, tangent) != VekMathOK) return;
   for (int i = 0; i < 2; ++i) {
-    VekBlendContact contact;
-    sides_[i].Eval(x + 2 * i, false, contact);
+    const VekBlendContact contact = sides_[i].Eval(x + 2 * i, false);
     ways[i] = contact.GetWay(tangent + 2 * i).Norm();
   }
   const int moving = ways[1] > ways[0];

@@ -7,7 +7,6 @@
 #include "VekOzmnull.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 
 VekConnectG2Piece::VekConnectG2Piece(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
     : factory_(factory), configuration_(configuration) {}

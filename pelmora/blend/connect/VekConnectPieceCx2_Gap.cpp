@@ -50,8 +50,7 @@ double VekConnectPieceCx2::MeasureResponse(int support, const std::vector<double
   VekTemporary<VekPlane> plane;
   VekTemporary<VekLine> line;
   if (sides[support].GetSurface()) {
-    VekBlendContact contact;
-    sides[support].Eval(own, false, contact);
+    const VekBlendContact contact = sides[support].Eval(own, false);
     const VekMathVector normal = contact.N + turn,
                         along = contact.Pu - normal * (contact.Pu * normal / normal.SquareNorm());
     plane.reset(factory_->CreatePlane(VekMathPlane(place, along, normal ^ along)));
@@ -155,9 +154,8 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
       guide->EvalUV(guide->CreateParam(onGuide.GetParam()), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
     }
     const double uv[2] = {place.GetParamU(), place.GetParamV()};
-    VekBlendContact contact;
     const VekBlendSide side(*supports_[i]);
-    side.Eval(uv, false, contact);
+    const VekBlendContact contact = side.Eval(uv, false);
     normals[i] = contact.N * side.GetSide();
     // Supports that bend as a ball matter only for blends made by a ball.
     if (layout_.centre < 0 || !(std::hypot(along.GetX(), along.GetY()) > tolerance.Epsg())) continue;

@@ -233,8 +233,7 @@ void VekConnectPieceCx2::OrientContacts() {
     const VekBlendSide side(*supports_[own]);
     if (!side.GetSurface() || IsResting(own)) return;
     const size_t uv = static_cast<size_t>(layout_.contacts[own].param);
-    VekBlendContact contact;
-    side.Eval(&x[uv], false, contact);
+    const VekBlendContact contact = side.Eval(&x[uv], false);
     const VekMathVector along = contact.GetWay(&d[uv]);
     // The chord of half a turn stands upright on both supports.
     const int towards = layout_.middle >= 0 ? layout_.middle : layout_.contacts[other].point;

@@ -52,8 +52,7 @@ bool VekConnectPieceCx2::GetPointingParameters(double& gap, double& angle) const
     gap = std::max(gap, (sides.EvalPoint(i, row) - VekMathVector(row + layout_.contacts[i].point)).Norm());
     const double* const place = row + sides.GetParam(i);
     if (sides[i].GetSurface()) {
-      VekBlendContact contact;
-      sides[i].Eval(place, false, contact);
+      const VekBlendContact contact = sides[i].Eval(place, false);
       directions[i] = contact.N * sides[i].GetSide();
     } else {
       VekMathVector derivatives[2];
@@ -114,8 +113,7 @@ void VekConnectPieceCx2::WritePointingDeformation(VekOzmStream& stream) const {
 VekPointingDeformationInfo VekConnectPieceCx2::ReadPointingDeformation(VekOzmStream& stream,
                                                                        const VekGeoQBRScaleManager* scale) {
   VekPointingDeformationInfo info;
-  const bool flag = stream.Read<bool>();
-  info.isRequested = flag != 0;
+  info.isRequested = stream.Read<bool>();
   stream.ReadShort(info.location);
   stream.ReadLong(info.status);
   stream.ReadDouble(info.maxGap);

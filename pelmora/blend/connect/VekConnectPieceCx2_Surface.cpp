@@ -269,8 +269,7 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
   // The border runs through the sections in one sense.
   const auto getSection = [&](const VekSurParam& at) { return direction == 1 ? at.GetParamV() : at.GetParamU(); };
   const auto evalOffset = [&](double w) {
-    VekSurParam at;
-    border->GetSurParam(border->CreateParam(w), at);
+    const VekSurParam at = border->GetSurParam(border->CreateParam(w));
     return getSection(at) - getSection(place);
   };
   const VekTolerance& tolerance = factory_->GetToleranceObject();

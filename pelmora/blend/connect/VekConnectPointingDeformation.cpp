@@ -187,8 +187,7 @@ double VekConnectPointingDeformation::FindSharpEnd(double param, double start) c
     edge_->GetContacts(place, uv);
     VekMathVector normals[2];
     for (int i = 0; i < 2; ++i) {
-      VekBlendContact contact;
-      sides_[i].Eval(uv + 2 * i, false, contact);
+      const VekBlendContact contact = sides_[i].Eval(uv + 2 * i, false);
       normals[i] = contact.N * sides_[i].GetSide();
     }
     return std::atan2((normals[0] ^ normals[1]).Norm(), normals[0] * normals[1]) <= kParallel;
@@ -242,8 +241,7 @@ bool VekConnectPointingDeformation::MoveOntoSmoothBoundaries() {
     if (error) Flush(error);
     if (!isFound) return false;
     for (int i = 0; i < 2; ++i) {
-      VekSurParam place;
-      curves[i]->GetSurParam(params[i], place);
+      const VekSurParam place = curves[i]->GetSurParam(params[i]);
       place.GetParams(objective_[size_t(on[i])], objective_[size_t(on[i]) + 1]);
     }
     return true;
@@ -259,8 +257,7 @@ void VekConnectPointingDeformation::FitParamsToArc() {
     if (!surface) continue;
     const int on = layout_.contacts[i].param;
     double* const uv = &objective_[size_t(on)];
-    VekBlendContact contact;
-    sides_[i].Eval(uv, false, contact);
+    const VekBlendContact contact = sides_[i].Eval(uv, false);
     const bool isFree[2] = {contact.Pu.SquareNorm() < tolerance_.SquareEpsg(),
                             contact.Pv.SquareNorm() < tolerance_.SquareEpsg()};
     double low[2], high[2];

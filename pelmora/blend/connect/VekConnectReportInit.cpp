@@ -113,8 +113,7 @@ static bool ReadPoint(VekOzmStream& stream, double ratio, VekConnectReportInitPo
   point.point.resize(static_cast<size_t>(size));
   for (double& x : point.point) stream.ReadDouble(x), x *= ratio;
   stream.ReadDouble(point.param), point.param *= ratio;
-  const bool flag = stream.Read<bool>();
-  point.isUnmoved = flag != 0;
+  point.isUnmoved = stream.Read<bool>();
   return point.support >= -1 && point.support <= 3;
 }
 

@@ -190,8 +190,7 @@ void VekConnectSurSurCx2::FindSingularPointingPoint(std::vector<double>& objecti
       const VekMathPoint point =
           surfaces[1 - other]->EvalPoint(surfaces[1 - other]->CreateParam(x[2 - 2 * other], x[3 - 2 * other]));
       if (curves[other]->InvertPoint(point, curves[other]->GetLimits(), places[other])) {
-        VekSurParam place;
-        curves[other]->GetSurParam(places[other], place);
+        const VekSurParam place = curves[other]->GetSurParam(places[other]);
         place.GetParams(end[size_t(2 * other)], end[size_t(2 * other) + 1]);
       }
     }

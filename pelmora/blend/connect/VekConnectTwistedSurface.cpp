@@ -101,8 +101,7 @@ namespace {
 struct Recorded {
   explicit Recorded(VekOzmStream& stream) : zones(VekMathSetOfPointsND::UnStream(stream)) {
     for (int i = 0; zones && i < zones->GetNumberOfPoints(); ++i) {
-      const int kind = stream.Read<int>();
-      kinds.AddElement(kind);
+      kinds.AddElement(stream.Read<int>());
     }
   }
   std::unique_ptr<VekMathSetOfPointsND> zones;

@@ -77,8 +77,7 @@ bool VekEdgeStart::GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam*
     VekMathVector2D tangent;
     edge[i]->EvalUV(place[i], VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &tangent);
     at.GetParams(on[2 * i], on[2 * i + 1]);
-    VekBlendContact contact;
-    sides_[i].Eval(on + 2 * i, false, contact);
+    const VekBlendContact contact = sides_[i].Eval(on + 2 * i, false);
     tangents[i] = contact.Pu * tangent.GetX() + contact.Pv * tangent.GetY();
     const double sense = tangents[0] * tangents[i] < 0 ? -1 : 1;  // both run along the edge
     along[2 * i] = sense * tangent.GetX(), along[2 * i + 1] = sense * tangent.GetY();

@@ -4,8 +4,7 @@
 
 VekPlaneSide::VekPlaneSide(const VekBlendSide& side) {
   side.GetSurface()->GetLimits().GetMiddle(originUV[0], originUV[1]);
-  VekBlendContact contact;
-  side.Eval(originUV, false, contact);
+  const VekBlendContact contact = side.Eval(originUV, false);
   origin = contact.P, du = contact.Pu, dv = contact.Pv, normal = contact.N * side.GetSide();
 }
 

@@ -52,8 +52,7 @@ bool VekPointingEdge::FindTurn(double from, double to, double& turn) const {
     GetContacts(param, uv);
     VekMathVector normals[2];
     for (int i = 0; i < 2; ++i) {
-      VekBlendContact contact;
-      supports_[i].Eval(uv + 2 * i, false, contact);
+      const VekBlendContact contact = supports_[i].Eval(uv + 2 * i, false);
       normals[i] = contact.N * supports_[i].GetSide();
     }
     return (normals[0] ^ normals[1]) * edge_->EvalFirstDeriv(edge_->CreateParam(param));
@@ -80,11 +79,9 @@ double VekPointingEdge::GetDistance(int support, const double* uv, double& along
   const VekCrvParam foot = nearest.GetParam();
   along = foot.GetParam();
   // Compared in space, because in the parameters the seam of a closed support may run between both.
-  VekSurParam place;
-  curves_[support]->GetSurParam(foot, place);
+  const VekSurParam place = curves_[support]->GetSurParam(foot);
   const double at[2] = {place.GetParamU(), place.GetParamV()};
-  VekBlendContact beside;
-  supports_[support].Eval(at, false, beside);
+  const VekBlendContact beside = supports_[support].Eval(at, false);
   const double side = ((contact - curves_[support]->EvalPoint(foot)) ^ curves_[support]->EvalFirstDeriv(foot)) *
                       (beside.Pu ^ beside.Pv);
   return side < 0 ? -nearest.GetDistance() : nearest.GetDistance();

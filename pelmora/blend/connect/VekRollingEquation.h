@@ -33,7 +33,6 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
     const VekMathVector centre = LocateBall(x);
     VekMathVector arms[2];
     for (int i = 0; i < 2; ++i) {
-      VekBlendContact contact;
       const VekBlendSide& side = this->formula_.sides[i];
       arms[i] = centre - side.EvalPoint(x + i);
       if (side.GetCurve()) {
@@ -42,7 +41,7 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
         if (std::fabs(c[1].SquareNorm() - arms[i] * c[2]) <= kLeastMove * c[1].SquareNorm()) return 1;
       }
       if (!side.GetSurface()) continue;
-      side.Eval(x + i, true, contact);
+      const VekBlendContact contact = side.Eval(x + i, true);
       if (!contact.isRegular) return 1;
       if (std::fabs(VekMeasureAreaAbove(contact, arms[i] * contact.N)) <= kLeastMove) return 1;
     }

@@ -60,8 +60,7 @@ double VekTrackBreaks::MeasureAcross(const Line& line, const double* x) const {
     const int column = computer_.GetSides().GetParam(static_cast<int>(&side - computer_.GetSides().begin()));
     if (column != line.column || !side.GetSurface()) continue;
     const double across[] = {line.line.a / line.GetGradient(), line.line.b / line.GetGradient()};
-    VekBlendContact contact;
-    side.Eval(x + column, false, contact);
+    const VekBlendContact contact = side.Eval(x + column, false);
     return contact.GetWay(across).Norm();
   }
   return HUGE_VAL;
@@ -343,8 +342,7 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
       sides[i].EvalCurve(x[param], derivatives);
       weights[param] = derivatives[1].SquareNorm();
     } else if (sides[i].GetSurface()) {
-      VekBlendContact contact;
-      sides[i].Eval(x + param, false, contact);
+      const VekBlendContact contact = sides[i].Eval(x + param, false);
       weights[param] = contact.Pu.SquareNorm(), weights[param + 1] = contact.Pv.SquareNorm();
     }
   }

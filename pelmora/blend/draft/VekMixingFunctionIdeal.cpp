@@ -53,8 +53,7 @@ void VekMixingFunctionIdeal::Eval(const double* x, int options, double* f, doubl
       sides_[i].EvalCurve(x[k], curve);
       points[i] = curve[0], derivatives[i][0] = curve[1];
     } else {
-      VekBlendContact contact;
-      sides_[i].Eval(x + k, false, contact);
+      const VekBlendContact contact = sides_[i].Eval(x + k, false);
       points[i] = contact.P, derivatives[i][0] = contact.Pu, derivatives[i][1] = contact.Pv;
     }
   }

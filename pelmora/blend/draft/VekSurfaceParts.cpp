@@ -31,8 +31,7 @@ VekSurfaceCutter::VekSurfaceCutter(const VekBlendSide& surface, const double* lo
 
 VekSurfaceCutter::Place VekSurfaceCutter::Eval(double u, double v) const {
   const double uv[] = {u, v};
-  VekBlendContact contact;
-  surface_.Eval(uv, false, contact);
+  const VekBlendContact contact = surface_.Eval(uv, false);
   return {Turn(contact.P), Turn(contact.N * surface_.GetSide())};
 }
 

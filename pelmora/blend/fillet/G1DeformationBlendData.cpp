@@ -83,8 +83,8 @@ void G1DeformationBlendData::SetEndPointState(const Pair& pair, const G1Deformat
   const VekBlendLayout::Contact& at = layout_.contacts[end.support];
   const VekBlendSide& side = pair.sides[end.support];
   const double way = pair.boundary->EvalFirstDeriv(pair.boundary->CreateParam(pair.onBoundary)).Norm();
-  VekSurParam place;
-  pair.boundary->GetSurParam(pair.boundary->CreateParam(pair.onBoundary + pair.sense * end.corner.shift / way), place);
+  VekSurParam place =
+      pair.boundary->GetSurParam(pair.boundary->CreateParam(pair.onBoundary + pair.sense * end.corner.shift / way));
   const double speed = VekMathVector(dX + at.point).Norm();
   const VekSurfaceTangentFrame frame(side.GetSurface(), place);
   double bend[2];

@@ -98,13 +98,12 @@ bool G1DeformationBlendData::ComputeArcGeometry(const VekBlendArc& arc, G1Deform
     if (boundary->EvalPoint(corner).DistanceTo(point) <= resolution) return false;
 
   VekCrvParam onBoundary, onNeighbour;
-  VekSurParam place;
   if (!boundary->InvertSurParam(
           boundary->GetSurface()->CreateParam(end.section[size_t(on)], end.section[size_t(on) + 1]), onBoundary) ||
       !next->InvertPoint(point, nextLimits, onNeighbour) || next->EvalPoint(onNeighbour).DistanceTo(point) > resolution)
     return false;
   end.onBoundary = onBoundary.GetParam(), end.onNeighbour = onNeighbour.GetParam();
-  next->GetSurParam(onNeighbour, place);
+  const VekSurParam place = next->GetSurParam(onNeighbour);
   std::vector<double> x = end.section;
   place.GetParams(x[size_t(on)], x[size_t(on) + 1]);
   VekBlendSide(next->GetSurface(), 1).Eval(&x[size_t(on)], false, neighbour);
@@ -213,8 +212,7 @@ bool G1DeformationBlendData::ComputePlanarCornerModel(const VekMathVector& in, c
   VekSurParam crossing;
   VekMathVector2D first, second;
   way->EvalUV(place, VekCrvEvalCommand::EvalUpToSecondDerivative, &crossing, &first, &second);
-  VekCrvLimits span;
-  way->GetInternalArcLimits(way->CreateParam(place.GetParam()).GetArc(), span);
+  const VekCrvLimits span = way->GetInternalArcLimits(way->CreateParam(place.GetParam()).GetArc());
   const double speed = std::hypot(first.GetX(), first.GetY());
   if (!(speed > 0)) return false;
   const auto toSpace = [&](const VekMathVector2D& v) { return boundary * v.GetX() + up * v.GetY(); };
@@ -236,8 +234,7 @@ bool G1DeformationBlendData::SearchSetback(G1DeformationArcData& end) const {
   const Pair pairs[2] = {GetPair(end, false), GetPair(end, true)};
   for (const Pair& pair : pairs) {
     const VekSurface* const surface = pair.sides[end.support].GetSurface();
-    VekSurParam place;
-    pair.boundary->GetSurParam(pair.boundary->CreateParam(pair.onBoundary), place);
+    const VekSurParam place = pair.boundary->GetSurParam(pair.boundary->CreateParam(pair.onBoundary));
     double least, greatest;
     VekLocalAnalysis2D(configuration_, surface, place).GetMinMaxCurvature(least, greatest);
     const double curvature = std::max(std::fabs(least), std::fabs(greatest));
@@ -267,12 +264,10 @@ bool G1DeformationBlendData::BuildHelpTrack(const Pair& pair, const G1Deformatio
   const std::unique_ptr<VekConnectEquation> equation = hooks_.CreateEquation(pair.sides);
   const std::unique_ptr<VekConnectInterpol> sections = hooks_.CreateInterpolator(pair.sides, *equation, domain);
   std::vector<double> middle = end.section, forward(static_cast<size_t>(n));
-  VekSurParam place;
-  pair.boundary->GetSurParam(pair.boundary->CreateParam(pair.onBoundary), place);
+  const VekSurParam place = pair.boundary->GetSurParam(pair.boundary->CreateParam(pair.onBoundary));
   place.GetParams(middle[size_t(on)], middle[size_t(on) + 1]);
   if (equation->EvalTangent(middle.data(), forward.data()) != VekMathOK) return false;
-  VekBlendContact contact;
-  pair.sides[end.support].Eval(&middle[size_t(on)], false, contact);
+  const VekBlendContact contact = pair.sides[end.support].Eval(&middle[size_t(on)], false);
   const VekMathVector way = contact.GetWay(&forward[size_t(on)]);
   const double sense = way * end.corner.tangent < 0 ? -1 : 1, step = sense * end.corner.reach / way.Norm();
 

@@ -72,8 +72,7 @@ bool VekConstantFillet::MayBlockBall() const {
 bool VekConstantFillet::IsAlmostBlocked(const double* x) const {
   constexpr double kAlmost = 0.01;  // of the curvature
   for (int i = 0; i < 2; ++i) {
-    VekBlendContact contact;
-    sides_[i].Eval(x + 2 * i, true, contact);
+    const VekBlendContact contact = sides_[i].Eval(x + 2 * i, true);
     const auto bendsLikeBall = [&](const VekMathVector& speed, const VekMathVector& turn) {
       const double bend = -sides_[i].GetSide() * radius_ * (turn * speed) / speed.SquareNorm();
       return std::fabs(bend - 1) < kAlmost * std::fabs(bend);
@@ -97,8 +96,7 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateBlockedEquation(con
 bool VekConstantFillet::IsArcOnSupport(const double* x, int support) const {
   constexpr double kSameCurvature = 0.01;
   constexpr int kSamples = 4;
-  VekBlendContact c;
-  sides_[support].Eval(x + 2 * support, true, c);
+  const VekBlendContact c = sides_[support].Eval(x + 2 * support, true);
   const VekMathVector arm = c.N * (-sides_[support].GetSide() * radius_), centre = c.P - arm;
   const VekMathVector other = sides_[1 - support].EvalPoint(x + 2 - 2 * support) - centre;
   if ((other - arm).Norm() <= tolerance_.Resolution()) return true;  // there is no arc

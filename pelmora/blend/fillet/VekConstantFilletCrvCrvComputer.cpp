@@ -35,9 +35,9 @@ void VekConstantFilletCrvCrvComputer::SetupDomain() {
   VekConnectComputer::SetupDomain();
   VekMathBox box;
   for (int i = 0; i < 2; ++i) {
-    VekMathBox own;
     const VekCurve& curve = *supports_[i].curve;
-    curve.GetBoundingBox(supports_[i].marked ? curve.GetMaxLimits() : supports_[i].GetCrvLimits(), own);
+    const VekMathBox own =
+        curve.GetBoundingBox(supports_[i].marked ? curve.GetMaxLimits() : supports_[i].GetCrvLimits());
     box.AddInside(own);
   }
   box.Inflate(2 * radius_);
@@ -99,8 +99,8 @@ bool VekConstantFilletCrvCrvComputer::NarrowToReach(VekMathIntervalND& part) con
   const auto measure = [&](int i, double low, double high) {
     const VekCurve& curve = *sides_[i].GetCurve();
     const double scale = sides_[i].GetParamScale();
-    VekMathBox box;
-    curve.GetBoundingBox(VekCrvLimits(curve.CreateParam(low / scale), curve.CreateParam(high / scale)), box);
+    const VekMathBox box =
+        curve.GetBoundingBox(VekCrvLimits(curve.CreateParam(low / scale), curve.CreateParam(high / scale)));
     return box;
   };
   const double reach = 2 * radius_ + tolerance_.Resolution();

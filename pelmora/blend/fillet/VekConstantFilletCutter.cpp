@@ -9,7 +9,6 @@
 #include "VekBlendInput.h"
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
 
 // By how much the contacts of a blocked ball stand beside it, at most.
 double VekConstantFilletCutter::MeasureBlockedBall() const {

@@ -46,8 +46,7 @@ bool VekConstantFilletInit::MayStartOnLine() const {
   for (int i = 0; i <= kSteps; ++i) {
     for (int j = 0; j <= kSteps; ++j) {
       const double uv[2] = {low[0] + (high[0] - low[0]) * i / kSteps, low[1] + (high[1] - low[1]) * j / kSteps};
-      VekBlendContact contact;
-      first_.Eval(uv, true, contact);
+      const VekBlendContact contact = first_.Eval(uv, true);
       fastest[0] = std::max(fastest[0], (contact.Pu + contact.Nu * distance_).Norm() / contact.Pu.Norm());
       fastest[1] = std::max(fastest[1], (contact.Pv + contact.Nv * distance_).Norm() / contact.Pv.Norm());
     }
@@ -73,8 +72,7 @@ void VekConstantFilletInit::SearchBeyondPoles() {
   const VekMathIntervalND domain = GetDomain();
   for (int i = 0; i < points_.GetNumberOfPoints(); ++i) {
     const double* const x = points_[i];
-    VekBlendContact contact;
-    first_.Eval(x, false, contact);
+    const VekBlendContact contact = first_.Eval(x, false);
     if (contact.isRegular) continue;
     const int k = contact.Pu.SquareNorm() < contact.Pv.SquareNorm() ? 1 : 0;  // across the pole
     const double middle = domain.GetInterval(k).Middle();
@@ -91,9 +89,8 @@ void VekConstantFilletInit::SearchBeyondPoles() {
 void VekConstantFilletInit::RunOnPlane() {
   const VekSurface& plane = *first_.GetSurface();
   const VekTolerance& tolerance = plane.GetToleranceObject();
-  VekBlendContact anywhere;
   const double corner[2] = {limits_.GetLow().GetParamU(), limits_.GetLow().GetParamV()};
-  first_.Eval(corner, false, anywhere);
+  const VekBlendContact anywhere = first_.Eval(corner, false);
   const VekConstantFilletInitFunctionX height(*system_, anywhere.N, anywhere.P * anywhere.N + distance_, tolerance);
   VekMathSetOfPointsND roots(1);
   SolveFunctionX(height, VekMathInterval(line_.low, line_.high), roots, nullptr, 1, configuration_);

@@ -57,8 +57,7 @@ VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguratio
       for (int end = 0; end < 2; ++end) {
         double uv[2];
         uv[k] = bounds[end][k], uv[1 - k] = 0.4 * bounds[0][1 - k] + 0.6 * bounds[1][1 - k];
-        VekBlendContact contact;
-        sides_[i].Eval(uv, false, contact);
+        const VekBlendContact contact = sides_[i].Eval(uv, false);
         constexpr double kInfinity = std::numeric_limits<double>::infinity();
         (end == 0 ? low_ : high_)[i][k] = !contact.isRegular ? uv[k] : end == 0 ? -kInfinity : kInfinity;
       }

@@ -273,8 +273,7 @@ void VekConstantFilletPtSurComputer::FindTurnsOnCrease(const VekCrease& crease, 
     // The march begins a little behind the crease: on it, each way has a tangent of its own.
     constexpr double kStep = 0.01;  // of the radius
     double way[2] = {-behind.GetCoef(0, 1), behind.GetCoef(0, 0)};
-    VekBlendContact contact;
-    sides_[1].Eval(x, false, contact);
+    const VekBlendContact contact = sides_[1].Eval(x, false);
     const double step = std::copysign(kStep * radius_ / contact.GetWay(way).Norm(), way[crease.k]);
     for (int k = 0; k < 2; ++k) x[k] += step * way[k];
     if (part.ContainsPoint(x) &&
@@ -293,8 +292,7 @@ void VekConstantFilletPtSurComputer::FindStartsBesidePoles(VekMathSetOfPointsND&
     for (const double border : {domain_.GetMin(k), domain_.GetMax(k)}) {
       double on[2];
       on[k] = border, on[1 - k] = domain_.GetInterval(1 - k).Middle();
-      VekBlendContact contact;
-      sides_[1].Eval(on, false, contact);
+      const VekBlendContact contact = sides_[1].Eval(on, false);
       if (contact.isRegular) continue;
       on[k] = std::lerp(border, domain_.GetInterval(k).Middle(), kBeside);
       double ends[2][2] = {{on[0], on[1]}, {on[0], on[1]}};

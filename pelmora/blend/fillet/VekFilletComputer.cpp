@@ -17,7 +17,6 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekStartTest.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoMT_MultiThreadWrapper.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 

@@ -85,8 +85,7 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
     inits.Reset();
     if (read) inits.AddSet(*read, 0);
   }
-  const bool flag = stream.Read<bool>();
-  isCrossingInserted_ = flag != 0;
+  isCrossingInserted_ = stream.Read<bool>();
   for (int k = 0; k < dimension_; ++k) {
     double low, high;
     stream.ReadDouble(low), stream.ReadDouble(high);

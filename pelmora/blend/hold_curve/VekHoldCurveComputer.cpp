@@ -26,8 +26,7 @@ constexpr double kBesideLimit = 10;  // resolutions: so far behind a limit of th
 // Radii are as large as the curve is long, about, or as far away from the surface.
 static double MeasureSize(const VekBlendInput& input) {
   const VekConnectSupport &held = input.supports[0], &other = input.supports[1];
-  VekMathBox box;
-  held.curve->GetBoundingBox(held.curve->GetLimits(), box);
+  const VekMathBox box = held.curve->GetBoundingBox(held.curve->GetLimits());
   VekMathPoint low, high;
   box.GetLow(low), box.GetHigh(high);
   double size = std::max(low.DistanceTo(high), held.curve->GetToleranceObject().Resolution());

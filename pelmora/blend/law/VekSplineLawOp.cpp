@@ -15,7 +15,6 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekReportIf.h"
 #include "VekSplineLaw.h"
 #include "VekTolerance.h"

@@ -81,8 +81,7 @@ std::optional<double> VekVariableFilletLawGeo::FindOnSpine(VekEdge* edge, int en
     short outside;
     const VekSurface* const surface = face->GetSurface(&outside);
     loopSide[i] = outside * face->GetEdgeOrientation(edge);
-    VekSurParam onSurface;
-    drawn->GetSurParam(GetParamOn(curve, ends[end], drawn), onSurface);
+    const VekSurParam onSurface = drawn->GetSurParam(GetParamOn(curve, ends[end], drawn));
     surface->EvalNormal(onSurface, normals[i]);
   }
   const double turn = along * ((curve->EvalFirstDeriv(ends[end]) ^ normals[0]) * normals[1]);

@@ -33,8 +33,7 @@ class CornerEquation : public VekFormulaEquation<Corner> {
       : VekFormulaEquation(configuration, tolerance, formula), side_(side) {}
   int GetTangentOrientation(int, const double* x, const double* t) const override {
     const VekBlendSide& surface = formula_.surface;
-    VekBlendContact place;
-    surface.Eval(x, false, place);
+    const VekBlendContact place = surface.Eval(x, false);
     const VekMathVector round = place.N * surface.GetSide() ^ (place.P - formula_.point);
     return round * place.GetWay(t) * side_ < 0 ? -1 : 1;
   }

@@ -40,8 +40,7 @@ class ExplicitEquation : public VekConnectEquation {
     if (t == t_) return isThere_;
     t_ = t, isThere_ = places_(t, uv_, duv_);
     if (!isThere_) return false;
-    VekBlendContact contact;
-    surface_.Eval(uv_, false, contact);
+    const VekBlendContact contact = surface_.Eval(uv_, false);
     speeds_[0] = std::max(contact.Pu.Norm(), tolerance_->MinLength());
     speeds_[1] = std::max(contact.Pv.Norm(), tolerance_->MinLength());
     return true;

@@ -59,8 +59,7 @@ VekHostParallelComputer::VekHostParallelComputer(const VekBlendInput& input, std
       if (!known(last, uv, duv)) continue;
       last = VekBisect<kHalvings>(last, t, [&](double at) { return known(at, uv, duv); }).inside;
       known(last, uv, duv);
-      VekBlendContact contact;
-      surface.Eval(uv, false, contact);
+      const VekBlendContact contact = surface.Eval(uv, false);
       if (contact.GetWay(duv).Norm() * std::fabs(t - last) > reach) continue;
       for (int k = 0; k < 2; ++k) uv[k] += duv[k] * (t - last);
       return true;
@@ -88,8 +87,7 @@ bool VekHostParallelComputer::FindWayToBorder(const VekBlendTrack& track, bool a
   double x[3], tangent[3], uv[2], along[2];
   track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, tangent);
   for (int k = 0; k < 2; ++k) way.speed[k] = tangent[1 + k] / tangent[0], way.bend[k] = 0;
-  VekBlendContact contact;
-  sides_[1].Eval(x + 1, false, contact);
+  const VekBlendContact contact = sides_[1].Eval(x + 1, false);
   const double speed = contact.GetWay(way.speed).Norm(), sense = atEnd ? 1 : -1;
   if (!(speed > tolerance_.MinLength() && std::isfinite(speed))) return false;
   // The march has already gone straight on from the last known place.
@@ -149,9 +147,8 @@ std::vector<double> VekHostParallelComputer::FindKinks(int side) const {
     int known = 0;
     for (const double way : {-aside, aside}) {
       double uv[2], duv[2];
-      VekBlendContact contact;
       if (!places_(leap * scale + way, uv, duv)) break;
-      sides_[1].Eval(uv, false, contact);
+      const VekBlendContact contact = sides_[1].Eval(uv, false);
       ways[known++] = contact.GetWay(duv);
     }
     if (known == 2 && ways[0] * ways[1] <= kStanding * std::max(ways[0].SquareNorm(), ways[1].SquareNorm()))
@@ -168,9 +165,8 @@ void VekHostParallelComputer::CutAtTurns() {
   const auto evalWay = [&](double t) {
     const auto [found, isNew] = ways.try_emplace(t);
     double uv[2], duv[2];
-    VekBlendContact contact;
     if (!isNew || !places_(t, uv, duv)) return found->second;
-    sides_[1].Eval(uv, false, contact);
+    const VekBlendContact contact = sides_[1].Eval(uv, false);
     return found->second = contact.GetWay(duv);
   };
   const auto evalPlace = [&](double t) {

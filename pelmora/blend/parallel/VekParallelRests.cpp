@@ -50,8 +50,7 @@ bool VekParallelRests::IsResting(const double* uv) const {
 // plane holds the surface's normal there. The curvature across that plane decides.
 std::vector<double> VekParallelRests::FindCrossingsOfCentre(const VekParallelRest& rest) const {
   constexpr int kSamples = 64;
-  VekBlendContact there;
-  sides_[1].Eval(rest.uv, true, there);
+  const VekBlendContact there = sides_[1].Eval(rest.uv, true);
   const auto evalBalance = [&](double t) {
     VekMathVector c[2];
     sides_[0].EvalCurve(t, c, 1);

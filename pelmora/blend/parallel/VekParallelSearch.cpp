@@ -321,9 +321,8 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
   if (isFound) return mayHoldMore;
   // A large patch bends, so the search may have begun close to the guide, from where it is led astray, or on its other
   // side. Seen from there, the place is clearer.
-  VekBlendContact there;
   double more[2];
-  surface_.Eval(start + 1, false, there);
+  const VekBlendContact there = surface_.Eval(start + 1, false);
   if (!there.FindMove(onPiece + left * (aside / left.Norm()) - there.P, more)) return mayHoldMore;
   x[0] = start[0];
   for (int k = 0; k < 2; ++k) x[k + 1] = std::clamp(start[k + 1] + more[k], patch.low[k], patch.high[k]);

@@ -52,8 +52,7 @@ bool VekRollingEdgeComputer::IsSearchAllowed() const {
     for (int j = 1; j < kPlaces; ++j) {
       const double uv[] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), double(i) / kPlaces),
                            std::lerp(domain_.GetMin(2), domain_.GetMax(2), double(j) / kPlaces)};
-      VekBlendContact contact;
-      sides_[1].Eval(uv, true, contact);
+      const VekBlendContact contact = sides_[1].Eval(uv, true);
       if (!contact.isRegular || std::fabs(VekMeasureAreaAbove(contact, radius_ * sides_[1].GetSide())) > kLeastMove)
         return true;
     }

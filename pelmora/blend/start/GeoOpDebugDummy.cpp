@@ -28,8 +28,7 @@ void GeoOpDebugDummy::SolveConstantFilletInit(VekSurface* surface, const VekSurL
   finder.Run();
   for (int k = 0; k < finder.GetInits().GetNumberOfPoints(); ++k) {
     const double* const found = finder.GetInits()[k];
-    VekSurParam onCurve;
-    curve->GetSurParam(curve->CreateParam(found[2]), onCurve);
+    const VekSurParam onCurve = curve->GetSurParam(curve->CreateParam(found[2]));
     const VekSurParam beside = surface->CreateParam(found[0], found[1]);
     VekOzmDebug::PutColor(factory->CreatePointOnSurface(onCurve, curveSurface), kColor, 0);
     VekOzmDebug::PutColor(factory->CreatePointOnSurface(beside, surface), kColor, 0);

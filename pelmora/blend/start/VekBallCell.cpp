@@ -7,7 +7,6 @@
 #include "VekBallPlaces.h"
 #include "VekMathBox.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 
 namespace {
 

@@ -58,8 +58,7 @@ VekBallPlaces::Slot& VekBallPlaces::Find(double u, double v) {
 
 void VekBallPlaces::Measure(double u, double v, VekBallPlace& place) const {
   const double uv[2] = {u, v};
-  VekBlendContact contact;
-  side_.Eval(uv, true, contact);
+  const VekBlendContact contact = side_.Eval(uv, true);
   place.normal = contact.N, place.centre = contact.P + contact.N * distance_;
   place.speeds[0] = contact.Pu + contact.Nu * distance_, place.speeds[1] = contact.Pv + contact.Nv * distance_;
   place.tangents[0] = contact.Pu, place.tangents[1] = contact.Pv;

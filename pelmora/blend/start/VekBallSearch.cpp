@@ -225,8 +225,7 @@ void VekBallSearch::FindPlaces(const VekBallCell& a, const VekBallCell& b, bool 
 bool VekBallSearch::IsAlmostInside(const double* x) const {
   for (int k = 0; k < 4; ++k) {
     const VekBlendSide& side = trees_[k / 2].places.GetSide();
-    VekBlendContact contact;
-    side.Eval(x + k / 2 * 2, false, contact);
+    const VekBlendContact contact = side.Eval(x + k / 2 * 2, false);
     const double beyond = std::max(domain_.GetMin(k) - x[k], x[k] - domain_.GetMax(k));
     if (beyond * (k % 2 ? contact.Pv : contact.Pu).Norm() > side.GetSurface()->GetToleranceObject().Resolution())
       return false;

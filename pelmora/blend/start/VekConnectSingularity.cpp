@@ -40,8 +40,7 @@ bool VekConnectSingularity::MayBlock(const VekBlendSide& side, double radius, co
   for (int i = 0; i <= kSteps; ++i)
     for (int j = 0; j <= kSteps; ++j) {
       const double uv[2] = {locate(u, i), locate(v, j)};
-      VekBlendContact contact;
-      side.Eval(uv, true, contact);
+      const VekBlendContact contact = side.Eval(uv, true);
       for (int k = 0; k < 2; ++k) {
         const VekMathVector &speed = k == 0 ? contact.Pu : contact.Pv, &turn = k == 0 ? contact.Nu : contact.Nv;
         const double part = 1 + side.GetSide() * radius * (turn * speed) / speed.SquareNorm();
@@ -55,8 +54,7 @@ bool VekConnectSingularity::MayBlock(const VekBlendSide& side, double radius, co
 // Finds the parameter along which the centre above the support stands still, all through the limits.
 bool VekConnectSingularity::FindCircle(const double* x, int support, Circle& circle) const {
   const double above = sides_[support].GetSide() * radius_;
-  VekBlendContact start;
-  sides_[support].Eval(x + 2 * support, true, start);
+  const VekBlendContact start = sides_[support].Eval(x + 2 * support, true);
   const bool alongU = (start.Pu + start.Nu * above).Norm() < kSameCurvature * start.Pu.Norm();
   if (!alongU && !((start.Pv + start.Nv * above).Norm() < kSameCurvature * start.Pv.Norm())) return false;
   circle.moving = 2 * support + !alongU, circle.fixed = 2 * support + alongU, circle.at = x[circle.fixed];
@@ -65,8 +63,7 @@ bool VekConnectSingularity::FindCircle(const double* x, int support, Circle& cir
   VekMathVector points[3];
   for (int i = 0; i <= kSamples; ++i) {
     y[circle.moving] = domain_.GetMin(circle.moving) + domain_.GetInterval(circle.moving).Length() * i / kSamples;
-    VekBlendContact contact;
-    sides_[support].Eval(y + 2 * support, false, contact);
+    const VekBlendContact contact = sides_[support].Eval(y + 2 * support, false);
     if (!((contact.P + contact.N * above - centre_).Norm() <= nullLength_)) return false;
     if (i % (kSamples / 4) == 0 && i < kSamples * 3 / 4) points[i / (kSamples / 4)] = contact.P;
   }
@@ -78,8 +75,7 @@ bool VekConnectSingularity::FindCircle(const double* x, int support, Circle& cir
 
 bool VekConnectSingularity::Start(const double* x, bool mayMove) {
   std::copy_n(x, dimension_, start_);
-  VekBlendContact contact;
-  sides_[0].Eval(x, false, contact);
+  const VekBlendContact contact = sides_[0].Eval(x, false);
   centre_ = contact.P + contact.N * (sides_[0].GetSide() * radius_);
   for (int i = 0; i < 2; ++i)
     if (!FindCircle(x, i, circles_[i])) return false;

@@ -6,7 +6,6 @@
 #include "VekConnectSphereReconvergeSystem.h"
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
-#include "VekLockSurface.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrTolObject.h"
 #include "VekMathFunctionX.h"

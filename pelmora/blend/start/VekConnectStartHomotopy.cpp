@@ -19,7 +19,6 @@
 #include "VekPointOnSurface.h"
 #include "VekReportIf.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -107,8 +106,7 @@ void Start::Run() {
       (hold_ && !VekIsGiven(hold_)))
     return VekOzmnull();
   for (int i = 0; i < 2; ++i) {
-    VekSurParam place;
-    supports_[i].edge->GetSurParam(supports_[i].place, place);
+    const VekSurParam place = supports_[i].edge->GetSurParam(supports_[i].place);
     place.GetParams(start_[2 * i], start_[2 * i + 1]);
   }
   SetContacts();
@@ -167,8 +165,7 @@ bool Start::FindOnHoldCurve() {
   double x[kVekUnknowns] = {search->GetParam().GetParam(), start_[2], start_[3]};
   for (int k = 0; k < 3 && directions_; ++k) x[k] += (*directions_)[k];
   if (!computer->FindStartNear(x)) return false;
-  VekSurParam held;
-  hold_->GetSurParam(hold_->CreateParam(x[0]), held);
+  const VekSurParam held = hold_->GetSurParam(hold_->CreateParam(x[0]));
   held.GetParams(start_[0], start_[1]);
   start_[2] = x[1], start_[3] = x[2];
   SetContacts();

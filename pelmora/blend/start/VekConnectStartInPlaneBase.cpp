@@ -97,8 +97,7 @@ bool Start::Estimate() {
     return false;
   double edge[4];
   for (size_t i = 0; i < 2; ++i) {
-    VekSurParam place;
-    supports_[i].edge->GetSurParam(supports_[i].place, place);
+    const VekSurParam place = supports_[i].edge->GetSurParam(supports_[i].place);
     place.GetParams(edge[2 * i], edge[2 * i + 1]);
   }
   SetContacts(edge);

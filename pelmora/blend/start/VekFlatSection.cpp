@@ -4,7 +4,6 @@
 
 #include "VekBlendKind.h"
 #include "VekConnectComputer.h"
-#include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
 #include "VekMathPlane.h"

@@ -14,7 +14,6 @@
 #include "VekReportIf.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/blend/VekConnectTool.h"
 
 VekNonAdjacentFaceEdgeInit::VekNonAdjacentFaceEdgeInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -15,8 +15,7 @@ VekNonAdjacentInitFaceEdgeSystem::VekNonAdjacentInitFaceEdgeSystem(VekSoftwareCo
       isChordal_(isChordal) {}
 
 void VekNonAdjacentInitFaceEdgeSystem::Eval(const double* x, double* f) {
-  VekBlendContact contact;
-  side_.Eval(x, false, contact);
+  const VekBlendContact contact = side_.Eval(x, false);
   const VekMathVector chord = contact.P - place_;
   double radius = x[2];
   const double height = std::fabs(contact.N * chord);

@@ -150,8 +150,7 @@ void VekSectionSearch::KeepOnSpine(double& place) const {
 
 void VekSectionSearch::MoveContacts(const VekMathVector& way, double* x) const {
   for (int i = 0; i < 2; ++i) {
-    VekBlendContact contact;
-    sides_[i].Eval(x + 2 * i, false, contact);
+    const VekBlendContact contact = sides_[i].Eval(x + 2 * i, false);
     Move(contact, way, GetCell(current_, i), x + 2 * i);
   }
 }
@@ -227,8 +226,7 @@ bool VekSectionSearch::IsInside(const VekMathIntervalND& part, const double* x, 
 bool VekSectionSearch::IsGrazing(const double* end, const double* next) const {
   constexpr double kNearlyAlong = 0.3;  // sine of the angle
   for (int i = 0; i < 2; ++i) {
-    VekBlendContact contact;
-    sides_[i].Eval(end + 2 * i, false, contact);
+    const VekBlendContact contact = sides_[i].Eval(end + 2 * i, false);
     const double move[2] = {next[2 * i] - end[2 * i], next[2 * i + 1] - end[2 * i + 1]};
     const double across[2] = {contact.Pu.Norm() * std::fabs(move[0]), contact.Pv.Norm() * std::fabs(move[1])};
     for (int k = 0; k < 2; ++k)

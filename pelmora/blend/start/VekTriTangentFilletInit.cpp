@@ -44,8 +44,7 @@ void VekTriTangentFilletInit::Run() {
     return VekOzmnull();
   double on[4][2];
   for (int i = 0; i < 4; ++i) {
-    VekSurParam place;
-    edges_[i]->GetSurParam(places_[i], place);
+    const VekSurParam place = edges_[i]->GetSurParam(places_[i]);
     place.GetParams(on[i][0], on[i][1]);
   }
   for (int k = 0; k < 2; ++k)

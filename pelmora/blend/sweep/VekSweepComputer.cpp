@@ -639,8 +639,7 @@ VekBorderSearch::Attempts VekSweepComputer::AttemptInPlane(const std::vector<Vek
     x[size_t(sides_.GetParam(2))] = plane;
     // Between samples the surface may bend by more than a short blend takes. From its own place nearby, the way back
     // into the plane leads along it.
-    VekBlendContact there;
-    sides_[to].Eval(&x[size_t(sides_.GetParam(to))], false, there);
+    const VekBlendContact there = sides_[to].Eval(&x[size_t(sides_.GetParam(to))], false);
     VekMathVector end = a.P + (b.P - a.P) * part;
     const VekMathVector back = across - there.N * (there.N * across);
     if (there.isRegular && back.Norm() > kParallelSine)

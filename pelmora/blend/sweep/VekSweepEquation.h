@@ -60,8 +60,7 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
     double sine = 1;
     for (int i = 0; i < 2; ++i) {
       if (!sides[i].GetSurface()) continue;
-      VekBlendContact contact;
-      sides[i].Eval(x + sides.GetParam(i), false, contact);
+      const VekBlendContact contact = sides[i].Eval(x + sides.GetParam(i), false);
       sine = std::min(sine, contact.isRegular ? (contact.N ^ spine[1]).Norm() / spine[1].Norm() : 0);
     }
     return sine;

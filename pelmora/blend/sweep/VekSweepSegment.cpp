@@ -11,7 +11,6 @@
 #include "VekSweepSegmentSurface.h"
 #include "VekSweepSegmentSurfaceCreationData.h"
 #include "VekTolerance.h"
-#include "pelmora/blend/VekSweepSegmentTool.h"
 
 namespace {
 

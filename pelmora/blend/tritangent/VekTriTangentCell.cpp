@@ -51,8 +51,7 @@ struct VekTriTangentCell::Samples {
     mayHaveApex = basic.GetType() == VekCone::kType || basic.GetType() == VekTorus::kType;
     ForEach([&](int i, int j, double s, double t) {
       const double uv[2] = {std::lerp(from[0], to[0], (s + 1) / 2), std::lerp(from[1], to[1], (t + 1) / 2)};
-      VekBlendContact contact;
-      side.Eval(uv, false, contact);
+      const VekBlendContact contact = side.Eval(uv, false);
       VekMathVector both[2] = {contact.P, contact.N * side.GetSide()};
       if (mayHaveApex || side.MayFold()) {
         const double area = mayHaveApex ? MeasureToApex(basic, uv[1]) : side.EvalFold(uv);
@@ -160,8 +159,8 @@ void VekTriTangentCell::MeasureRemainders(const Samples& samples) {
 
 // Samples may miss the crests of waves, or all lie on them. Until the cell is cut only its box is known, and no normal.
 void VekTriTangentCell::AllowForUnseenPatches(const VekSurface& surface) {
-  VekMathBox box;
-  surface.GetBoundingBox(VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()), box);
+  const VekMathBox box =
+      surface.GetBoundingBox(VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()));
   double ends[6], square = 0;
   box.GetLimits(ends);
   for (int c = 0; c < 3; ++c)

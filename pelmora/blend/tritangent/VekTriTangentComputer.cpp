@@ -9,7 +9,6 @@
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
 #include "VekMathBox.h"
-#include "VekMathInterruption.h"
 #include "VekSectionSolver.h"
 #include "VekSideSamples.h"
 #include "VekStartTest.h"
@@ -208,8 +207,7 @@ bool VekTriTangentComputer::IsWanted(const double* x) const {
   if (!(outer > 0)) return false;
   VekMathVector places[3], normals[3];
   for (int i = 0; i < 3; ++i) {
-    VekBlendContact contact;
-    sides_[i].Eval(x + 2 * i, true, contact);
+    const VekBlendContact contact = sides_[i].Eval(x + 2 * i, true);
     const double height = sides_[i].GetSide() * x[kRadius];
     // A ball as round as a support touches it all around, and any of these places would do. A larger one cuts into it.
     if (!TellArm() && VekMeasureAreaAbove(contact, height) < kAsRound) return false;
@@ -282,8 +280,7 @@ VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalN
 // march gets away from there. Beside it the ball is smaller.
 void VekTriTangentComputer::LeaveRoundPlace(const VekMathIntervalND& domain, double* x) const {
   constexpr double kAsRound = 1e-4;
-  VekBlendContact contact;
-  sides_[1].Eval(x + 2, true, contact);
+  const VekBlendContact contact = sides_[1].Eval(x + 2, true);
   if (std::fabs(VekMeasureAreaAbove(contact, sides_[1].GetSide() * x[kRadius])) > kAsRound) return;
   for (const double smaller : {0.99, 0.999}) {  // a short fillet has no much smaller ball
     std::vector<double> beside(x, x + dimension_);

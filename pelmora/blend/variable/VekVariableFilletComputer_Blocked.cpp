@@ -136,8 +136,7 @@ bool VekVariableFilletComputer::IsTurningOnTheSpot(const VekBlendTrack& track, d
         !EvalBetween(points[k - 1], points[k], before / way, x, tangent))
       continue;
     for (int i = 0; i < 2; ++i) {
-      VekBlendContact contact;
-      sides_[i].Eval(x + 2 * i, false, contact);
+      const VekBlendContact contact = sides_[i].Eval(x + 2 * i, false);
       speeds[i] = contact.GetWay(tangent + 2 * i).Norm();
     }
     return std::min(speeds[0], speeds[1]) < kResting * std::max(speeds[0], speeds[1]);
@@ -186,8 +185,7 @@ bool VekVariableFilletComputer::IsBlockedAt(const double* x, const double* tange
   const double radius = size_->Eval(sides_[2].GetOwnParam(x[kSpine]));
   for (int i = 0; i < 2; ++i) {
     const double* const d = tangent + 2 * i;
-    VekBlendContact contact;
-    sides_[i].Eval(x + 2 * i, true, contact);
+    const VekBlendContact contact = sides_[i].Eval(x + 2 * i, true);
     const VekMathVector way = contact.GetWay(d), turn = contact.Nu * d[0] + contact.Nv * d[1];
     if (!(way.Norm() > kLeastSpeed)) return false;
     const double bend = -sides_[i].GetSide() * radius * (turn * way) / way.SquareNorm();

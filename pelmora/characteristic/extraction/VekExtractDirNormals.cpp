@@ -25,8 +25,7 @@ class NormalRelation : public VekDirRelation {
     return Create(u, v, x, y, z);
   }
   double GetDeviation(const VekCrvParam& param) const override {
-    VekSurParam place;
-    curve_.GetSurParam(param, place);
+    VekSurParam place = curve_.GetSurParam(param);
     VekMathVector normal;
     if (curve_.EvalFirstDeriv(param).Norm() <= tolerance_.AngleEpsilon() ||
         !curve_.GetSurface()->EvalNormal(place, normal))
@@ -36,8 +35,7 @@ class NormalRelation : public VekDirRelation {
     return length <= tolerance_.MinLength() ? 0 : std::fabs(normal * way) / length;  // what stands still goes nowhere
   }
   double GetValue(const VekCrvParam& param, double deviation) const override {
-    VekSurParam place;
-    curve_.GetSurParam(param, place);
+    VekSurParam place = curve_.GetSurParam(param);
     VekMathVector u, v;
     curve_.GetSurface()->EvalFirstDeriv(place, u, v);
     return (u ^ v).Norm() * GetWay(place).Norm() * deviation;

@@ -13,7 +13,6 @@
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekReadAs.h"
-#include "VekReflectLine.h"
 #include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"

@@ -34,9 +34,8 @@ class NormalAtAngle : public VekDirRelation {
     return std::make_unique<VekEquationReflectCurveInitX>(configuration_, xyz, u, v, direction_, angle_, tolerance_);
   }
   double GetDeviation(const VekCrvParam& param) const override {
-    VekSurParam place;
     VekMathVector normal;
-    curve_.GetSurParam(param, place);
+    const VekSurParam place = curve_.GetSurParam(param);
     if (!curve_.GetSurface()->EvalNormal(place, normal)) return HUGE_VAL;
     return std::fabs(normal * direction_ - std::cos(angle_));
   }

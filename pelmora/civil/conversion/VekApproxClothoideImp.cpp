@@ -208,9 +208,8 @@ VekOzmOperator::VekCheckDiagnostic VekApproxClothoideImp::CheckOutput(VekOzmOutp
   for (int i = 0; i <= kSamples; ++i) {
     const double s = start + (end - start) * i / kSamples;
     VekMathPoint2D wanted;
-    VekSurParam found;
     curve->EvalPoint(s, wanted);
-    result.GetSurParam(result.CreateParam(s), found);
+    const VekSurParam found = result.GetSurParam(result.CreateParam(s));
     if (wanted.DistanceTo({found.GetParamU(), found.GetParamV()}) <= 2 * tolerance.Resolution()) continue;
     out << "The curve leaves the clothoid at " << s << "\n";
     return VekCheckError;

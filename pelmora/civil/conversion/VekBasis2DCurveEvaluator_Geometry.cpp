@@ -5,7 +5,6 @@
 #include "VekCivilCurveToNurbs.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekMathInterval.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "pelmora/civil/VekApproxCivilCurve.h"

@@ -6,7 +6,6 @@
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekMathInterval.h"
-#include "VekMathPoint2D.h"
 #include "VekPNurbs.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/civil/VekBasis2DCurveEvaluator.h"

@@ -162,8 +162,7 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   const VekMathFunctionX *u = nullptr, *v = nullptr;
   crease_->GetEquationUV(u, v);
   if (!u || !v) return Def::ComputationIssue;
-  VekSurParam origin;
-  crease_->GetSurParam(creasePoint_, origin);
+  const VekSurParam origin = crease_->GetSurParam(creasePoint_);
   constexpr int kSamples = 200;
   const double from = limits_.GetLowParam(), to = limits_.GetHighParam();
   const Vek2DCurveToFunction crease(tolerance, {origin.GetParamU(), origin.GetParamV()}, project(frame.u),

@@ -14,13 +14,11 @@
 #include "pelmora/framework/VekSwitchInteger.h"
 
 double VekCivilHorizCurveDataImp::Record::ReadLength() const {
-  const double value = VekGeoQBRScaleManager::ReadDouble(context.scaleManager, stream, 1);
-  return value;
+  return VekGeoQBRScaleManager::ReadDouble(context.scaleManager, stream, 1);
 }
 
 VekMathPoint2D VekCivilHorizCurveDataImp::Record::ReadPoint() const {
-  const VekMathPoint2D point = VekGeoQBRScaleManager::ReadPoint2D(context.scaleManager, stream);
-  return point;
+  return VekGeoQBRScaleManager::ReadPoint2D(context.scaleManager, stream);
 }
 
 VekMathVector2D VekCivilHorizCurveDataImp::Record::ReadVector() const {
@@ -29,10 +27,7 @@ VekMathVector2D VekCivilHorizCurveDataImp::Record::ReadVector() const {
   return vector;
 }
 
-int VekCivilHorizCurveDataImp::Record::ReadInteger() const {
-  const int value = stream.Read<int>();
-  return value;
-}
+int VekCivilHorizCurveDataImp::Record::ReadInteger() const { return stream.Read<int>(); }
 
 void VekCivilHorizCurveDataImp::StreamProtected(VekOzmStream& stream) const {
   inputs_.Stream(stream);

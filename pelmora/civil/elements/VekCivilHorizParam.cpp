@@ -79,6 +79,5 @@ void VekCivilHorizParam::UnStream_ValueData(const VekGeoQBRScaleManager* manager
   const bool isInfinite = stream.Read<bool>();
   if (isInfinite) return SetInfinite();
   const double exponent = type_ == VekCivilCurveDef::A2 ? 2 : type_ == VekCivilCurveDef::ANGLE ? 0 : 1;
-  const double value = VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, exponent);
-  SetValue(value);
+  SetValue(VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, exponent));
 }

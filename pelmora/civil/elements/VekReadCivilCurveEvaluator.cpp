@@ -15,14 +15,8 @@ long VekReadCivilCurveEvaluator(VekOzmStream& stream, VekGeoQBRScaleManager* man
                                 VekCivilCurveEvaluatorImp*& element, const VekTolerance& tolerance,
                                 VekSoftwareConfiguration* configuration) {
   element = nullptr;
-  const auto readLength = [&] {
-    const double value = VekGeoQBRScaleManager::ReadDouble(manager, stream, 1);
-    return value;
-  };
-  const auto readPoint = [&] {
-    const VekMathPoint2D point = VekGeoQBRScaleManager::ReadPoint2D(manager, stream);
-    return point;
-  };
+  const auto readLength = [&] { return VekGeoQBRScaleManager::ReadDouble(manager, stream, 1); };
+  const auto readPoint = [&] { return VekGeoQBRScaleManager::ReadPoint2D(manager, stream); };
   const auto readVector = [&] {
     VekMathVector2D vector;
     stream.ReadVector2D(vector);

@@ -59,10 +59,7 @@ VekBasis2DCurveEvaluator* VekBasis2DCurveEvaluator::UnStream(VekOzmStream& strea
                                                              const VekTolerance& tolerance,
                                                              VekGeoQBRScaleManager* scaleManager) {
   Data data{configuration, &tolerance, scaleManager};
-  const auto length = [&] {
-    const double value = VekGeoQBRScaleManager::ReadDouble(scaleManager, stream, 1);
-    return value;
-  };
+  const auto length = [&] { return VekGeoQBRScaleManager::ReadDouble(scaleManager, stream, 1); };
   const int version = stream.Read<int>();
   uchar hasDomain = 1;  // older records always have one
   if (version >= kHasDomainFlag) stream.ReadBoolean(hasDomain);

@@ -178,8 +178,7 @@ void VekThetaSpiralEvaluator::StreamData(VekOzmStream& stream) const {
 
 VekBasis2DCurveEvaluator* VekThetaSpiralEvaluator::Read(VekOzmStream& stream, int version, const Data& data) {
   const auto read = [&](double exponent) {
-    const double value = VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, exponent);
-    return value;
+    return VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, exponent);
   };
   enum { kHasBothCurvatures = 2, kHasSense = 5, kLacksFormerSense = 6 };  // versions of the record
   uchar reverse = 0;

@@ -200,8 +200,7 @@ VekGeodesicChart::Patch VekGeodesicChart::FindPatch(const double xy[2], const Ve
 
 void VekGeodesicChart::GetDomain(const Patch& patch, double low[2], double high[2]) const {
   GetDomain(low, high);
-  VekSurLimits limits;
-  surface_->GetPatchLimits(patch.i, patch.j, limits);
+  const VekSurLimits limits = surface_->GetPatchLimits(patch.i, patch.j);
   if (limits.IsEmpty()) return;
   double from[2], to[2];
   FromParam(limits.GetLow(), from);

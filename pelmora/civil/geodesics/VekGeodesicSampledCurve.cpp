@@ -482,8 +482,7 @@ VekGeodesicSampledCurve::Shot VekGeodesicParallel::Aim(double ratio) const {
 
 // A geodesic turns in its parameters, and not in space, within an arc that is hardly there.
 bool VekGeodesicParallel::GoesStraightOn(const VekCrvParam& at) const {
-  VekCrvLimits arc;
-  curve_->GetArcLimits(at.GetArc(), arc);
+  const VekCrvLimits arc = curve_->GetArcLimits(at.GetArc());
   const VekTolerance& tolerance = curve_->GetToleranceObject();
   if (arc.IsEmpty() ||
       curve_->EvalPoint(arc.GetLow()).DistanceTo(curve_->EvalPoint(arc.GetHigh())) > tolerance.Resolution())

@@ -15,8 +15,7 @@ std::unique_ptr<VekGeodesicPath> VekGreatCirclePath::Make(const VekGeodesicChart
   std::unique_ptr<VekGreatCirclePath> path(new VekGreatCirclePath(chart, tolerance, configuration));
   path->sphere_ = &sphere;
   path->radius_ = sphere.GetRadius();
-  VekMathAxis axis;
-  sphere.GetAxis(axis);
+  const VekMathAxis axis = sphere.GetAxis();
   VekMathVector X, Y, Z;
   axis.GetDirections(X, Y, Z);
   const auto turn = [&](const VekMathVector& v) { return VekMathVector(v * X, v * Y, v * Z); };

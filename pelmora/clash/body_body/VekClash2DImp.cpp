@@ -176,8 +176,7 @@ std::vector<double> FindCorners(const VekPCurve& curve, double from, double to) 
   VekCrvLimits(std::min(from, to), std::max(from, to), curve.GetParamReference())
       .GetLocalExtremities(low, high, first, last);
   for (int arc = first; arc < last; ++arc) {
-    VekCrvLimits own;
-    curve.GetInternalArcLimits(arc, own);
+    const VekCrvLimits own = curve.GetInternalArcLimits(arc);
     const VekCrvParam ends[2] = {curve.CreateParam(own.GetHigh().GetLocalParam(), arc), curve.CreateParam(0, arc + 1)};
     VekMathVector2D along[2];
     for (int k = 0; k < 2; ++k) curve.EvalUV(ends[k], VekCrvEvalCommand::EvalFirstDerivative, nullptr, &along[k]);

@@ -199,14 +199,8 @@ void VekClash2DImp::DumpContainment(VekOzmOutput& out) const {
 void VekClash2DImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   VekClash2D::DumpOutput(stream, out, version);
   VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
-  const auto read = [&] {
-    const double value = VekGeoQBRScaleManager::ReadDouble(scale, stream, 1);
-    return value;
-  };
-  const auto readTag = [&] {
-    const int tag = stream.Read<int>();
-    return tag;
-  };
+  const auto read = [&] { return VekGeoQBRScaleManager::ReadDouble(scale, stream, 1); };
+  const auto readTag = [&] { return stream.Read<int>(); };
   const int classification = readTag();
   out << kLine2 << "|-- Expected Clash classification = " << Debug::StringFromClashClassification(classification)
       << "\n";

@@ -121,8 +121,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekClash2D(VekOzmStream& stream
     const int m = stream.ReadCount();
     for (VekRawCollint& side : filter)
       for (int i = 0; i < m; ++i) {
-        const int tag = stream.Read<int>();
-        side.Append(tag);
+        side.Append(stream.Read<int>());
       }
   }
   auto op = std::make_unique<VekClash2DImp>(input.factory, configuration, tolerance);

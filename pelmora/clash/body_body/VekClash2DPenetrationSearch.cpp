@@ -9,7 +9,6 @@
 #include "VekClash2DStretches.h"
 #include "VekClash2DTouchCollector.h"
 #include "VekClashBody.h"
-#include "VekMathInterruption.h"
 
 VekClash2DPenetrationSearch::Square::Square(const VekMathVector2D& middle, double half)
     : middle(middle),

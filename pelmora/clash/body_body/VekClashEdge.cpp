@@ -56,8 +56,7 @@ static bool IsLine(const VekPCurve& curve, double low, double high) {
   constexpr int kSamples = 2 * VekNurbsData::kMaxDegree;  // more than a single arc could cross the line
   constexpr double kStraight = 1e-12;                     // relative
   const auto eval = [&](double t) {
-    VekSurParam at;
-    curve.GetSurParam(curve.CreateParam(t), at);
+    const VekSurParam at = curve.GetSurParam(curve.CreateParam(t));
     return VekMathPoint2D(at.GetParamU(), at.GetParamV());
   };
   const VekMathPoint2D start = eval(low), end = eval(high);
@@ -165,8 +164,7 @@ std::vector<VekClashEdge::Arc> VekClashEdge::GetPlacedArcs(double low, double hi
   VekCrvLimits(std::min(from, to), std::max(from, to), curve->GetParamReference())
       .GetLocalExtremities(start, end, first, last);
   for (int i = first; i <= last; ++i) {
-    VekCrvLimits own;
-    curve->GetInternalArcLimits(i, own);
+    const VekCrvLimits own = curve->GetInternalArcLimits(i);
     Arc& arc = arcs.emplace_back(Arc{i, start, end, nullptr, nullptr});
     if (i != first) arc.low = own.GetLow().GetLocalParam();
     if (i != last) arc.high = own.GetHigh().GetLocalParam();
@@ -180,8 +178,7 @@ VekMathPoint2D VekClashEdge::EvalPoint2D(double t) const {
   if (kind_ == Circle) return origin_ + std::cos(t * rate_) * a_ + std::sin(t * rate_) * b_;
   const VekPCurve* const placed = GetTransformedPCurve();
   if (!placed) return {};
-  VekSurParam at;
-  placed->GetSurParam(placed->CreateParam(ToPlaced(t)), at);
+  const VekSurParam at = placed->GetSurParam(placed->CreateParam(ToPlaced(t)));
   return {at.GetParamU(), at.GetParamV()};
 }
 

@@ -23,10 +23,7 @@ const char* Base::GetType() const { return "VekClashRegionOption"; }
 bool Base::IsATypeOf(const char* name) const { return std::strcmp(name, "VekClashRegionOption") == 0; }
 void Base::Dump(VekOzmOutput& out) const { out << (isActive_ ? "Option is activated" : "Option is not activated"); }
 void Base::Stream(VekOzmStream& stream) const { stream.WriteBoolean(isActive_); }
-void Base::UnStream(VekOzmStream& stream, VekGeoQBRScaleManager*) {
-  const bool isActive = stream.Read<bool>();
-  isActive_ = isActive != 0;
-}
+void Base::UnStream(VekOzmStream& stream, VekGeoQBRScaleManager*) { isActive_ = stream.Read<bool>(); }
 
 Penetration& Penetration::operator=(const Penetration& other) {
   Base::operator=(other);

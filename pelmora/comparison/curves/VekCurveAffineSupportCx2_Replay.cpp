@@ -94,8 +94,7 @@ void VekCurveAffineSupportCx2::Dump(VekOzmOutput& out) {
     out << " Curve = " << part.curve->IsA() << "_" << part.curve->GetPersistentTag() << " Domaine= [ "
         << whole.GetLowParam() << ", " << whole.GetHighParam() << "]\nCrvLimits = [" << part.limits.GetLowParam()
         << ", " << part.limits.GetHighParam() << "]\n";
-    VekMathBox box;
-    part.curve->GetBoundingBox(part.limits, box);
+    VekMathBox box = part.curve->GetBoundingBox(part.limits);
     VekGeoOpDebug::DrawBox(GetFactory(), box);
   }
   if (stabilizes_) {

@@ -30,8 +30,7 @@ VekCurveStretch::VekCurveStretch(const VekCurve& curve, const VekCrvParam& start
     const double origin = curve.GetParamReference()->GetGlobalParam(0, arc);
     double to = high.GetParam();
     if (arc != last) {
-      VekCrvLimits span;
-      curve.GetArcLimits(arc, span);
+      const VekCrvLimits span = curve.GetArcLimits(arc);
       if (span.IsEmpty()) continue;
       to = std::min(span.GetHighParam(), to);
     }

@@ -226,8 +226,7 @@ void VekTryConfusionCrvCrv::RemoveMirrored() {
 bool VekTryConfusionCrvCrv::IsSecondSmaller() const {
   double volume[2];
   for (int i = 0; i < 2; ++i) {
-    VekMathBox box;
-    stretches_[i].curve->GetBoundingBox(VekCrvLimits(stretches_[i].start, stretches_[i].end), box);
+    const VekMathBox box = stretches_[i].curve->GetBoundingBox(VekCrvLimits(stretches_[i].start, stretches_[i].end));
     volume[i] = box.Volume();
   }
   const VekTolerance& model = GetModelTolerance();

@@ -18,10 +18,7 @@ void VekConfusionAnswer::ReadTerms(VekGeoQBRScaleManager* scale, VekOzmStream& s
 
 void VekConfusionAnswer::Write(VekOzmStream& stream, bool isConfused) { stream.WriteBoolean(isConfused, "Confusion"); }
 
-bool VekConfusionAnswer::Read(VekOzmStream& stream) {
-  const bool recorded = stream.Read<bool>();
-  return recorded != 0;
-}
+bool VekConfusionAnswer::Read(VekOzmStream& stream) { return stream.Read<bool>(); }
 
 uchar VekConfusionAnswer::Validate(VekOzmStream& stream, VekOzmOutput& out, bool isConfused) {
   const bool agrees = Read(stream) == isConfused;

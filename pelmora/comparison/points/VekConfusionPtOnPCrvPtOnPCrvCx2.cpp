@@ -63,8 +63,7 @@ bool VekConfusionPtOnPCrvPtOnPCrvCx2::IsWithinTolerance() const {
   const auto evaluate = [&](int i) {
     VekCrvParam param;
     param.SetParam(static_cast<double>(i) / kChords, low_, high_);
-    VekSurParam at;
-    curve_->GetSurParam(i == 0 ? low_ : i == kChords ? high_ : param, at);
+    const VekSurParam at = curve_->GetSurParam(i == 0 ? low_ : i == kChords ? high_ : param);
     at.GetParams(places[i][0], places[i][1]);
   };
   const auto measure = [&](int i, int k) {

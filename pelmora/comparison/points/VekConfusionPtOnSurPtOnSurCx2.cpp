@@ -63,8 +63,7 @@ bool IsConfusedOnSphere(const VekSphere& sphere, const Step& step, const VekMath
                         double tolerance) {
   const double radius = sphere.GetRadius();
   if (2 * kPi * radius <= tolerance) return true;
-  VekMathAxis axis;
-  sphere.GetAxis(axis);
+  const VekMathAxis axis = sphere.GetAxis();
   const VekMathVector toA = a - axis.GetOrigin(), toB = b - axis.GetOrigin();
   const double direct = radius * std::atan2((toA ^ toB).Norm(), toA * toB);
   if (std::fabs(step.du) / sphere.GetParamUnit(1) <= kPi) return direct <= tolerance;

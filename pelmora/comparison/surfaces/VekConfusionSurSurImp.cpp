@@ -47,9 +47,8 @@ int GetRank(const VekSurface& surface) {
 
 struct Frame {
   explicit Frame(const VekCanonicalSurface& surface) {
-    VekMathAxis frame;
     VekMathVector x, y;
-    surface.GetAxis(frame);
+    const VekMathAxis frame = surface.GetAxis();
     frame.GetOrigin(origin), frame.GetDirections(x, y, axis);
   }
   VekMathPoint origin;
@@ -292,8 +291,7 @@ bool VekConfusionSurSurImp::Orient(int surface, Loop& loop) const {
     starts.push_back(a), ends.push_back(b);
     loop.sides.push_back(side);
     if (side.start.GetParam() == side.end.GetParam()) continue;
-    VekSurLimits box;
-    pcurve->GetBoxUV(side.GetLimits(), box);
+    VekSurLimits box = pcurve->GetBoxUV(side.GetLimits());
     loop.box.AddInside(box);
   }
   const auto reverse = [&](size_t i) {
@@ -377,8 +375,7 @@ std::optional<std::vector<double>> VekConfusionSurSurImp::PlaceLines(int surface
     VekSurParam end, start;
     edges_[i].pcurves[surface]->GetSurParam(loop.sides[i].end, end);
     edges_[next].pcurves[surface]->GetSurParam(loop.sides[next].start, start);
-    VekSurLimits box;
-    edges_[i].pcurves[surface]->GetBoxUV(loop.sides[i].GetLimits(), box);
+    const VekSurLimits box = edges_[i].pcurves[surface]->GetBoxUV(loop.sides[i].GetLimits());
     const Extent own(box);
     if (!avoid(coordinate(end), coordinate(start)) || !avoid(own.low[direction], own.low[direction]) ||
         !avoid(own.high[direction], own.high[direction]))
@@ -428,9 +425,8 @@ std::optional<std::vector<double>> VekConfusionSurSurImp::Clip(int surface, cons
     if (meeting->GetNumberOfConfusions() > 0) return std::vector<double>();
     for (meeting->BeginningPoint(); meeting->NextPoint();) {
       VekCrvParam param;
-      VekSurParam place;
       meeting->GetCurveParam(pcurve, param);
-      pcurve->GetSurParam(param, place);
+      const VekSurParam place = pcurve->GetSurParam(param);
       const double coordinates[2] = {place.GetParamU(), place.GetParamV()};
       if (std::fabs(coordinates[direction] - position) > intersectionTolerance_ * loop.units[direction] ||
           meeting->GetPointCrossing(pcurve) != VekIntersectionPCrvPCrvCrossingTrue ||

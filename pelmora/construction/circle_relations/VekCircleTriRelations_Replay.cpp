@@ -101,8 +101,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCircleTriRelations(VekOzmStr
       stream.ReadLong(side);
       op->AddRelationTangentCurve(static_cast<VekPCurve*>(curve), onCurve, side);
     } else if (kind == kRadius) {
-      const double radius = ScaleManager::ReadDouble(scale, stream, 1);
-      op->AddRelationRadius(radius);
+      op->AddRelationRadius(ScaleManager::ReadDouble(scale, stream, 1));
     } else {
       const VekSurParam at = ScaleManager::ReadSurParam(scale, stream, surface);
       const VekMathPoint2D point(at.GetParamU(), at.GetParamV());

@@ -146,9 +146,8 @@ Contacts Finder::PutPointsOnCurves(Contacts contacts) const {
       inclusion->BeginningPoint();
       if (!inclusion->NextPoint()) continue;
       VekCrvParam param;
-      VekSurParam at;
       inclusion->GetParam(param);
-      other.curve->GetSurParam(param, at);
+      const VekSurParam at = other.curve->GetSurParam(param);
       contact.point.SetCoord(at.GetParamU(), at.GetParamV());
       nearest = contact.point.DistanceTo(given);
     }

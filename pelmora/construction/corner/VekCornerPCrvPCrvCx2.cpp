@@ -14,7 +14,6 @@
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
 #include "VekTangentLineTools.h"
-#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -32,8 +31,7 @@ VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareCo
                                            const VekPointOnSurface* indication, double radius)
     : VekCornerPCrvPCrvCx2(factory, configuration, first, 0, second, 0, radius) {
   if (!indication) return;
-  VekSurParam at;
-  indication->GetSurParam(at);
+  const VekSurParam at = indication->GetSurParam();
   indication_.emplace(at.GetParamU(), at.GetParamV());
 }
 

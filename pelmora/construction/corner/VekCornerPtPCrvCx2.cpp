@@ -18,8 +18,7 @@
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekCornerPtPCrvCx2::Place::Place(const VekPointOnSurface* point) : tag(point->GetPersistentTag()) {
-  VekSurParam at;
-  point->GetSurParam(at);
+  const VekSurParam at = point->GetSurParam();
   uv.SetCoord(at.GetParamU(), at.GetParamV());
 }
 

@@ -69,8 +69,7 @@ void VekTangentLinePCrvPCrvCx2::RunOnPLines() {
   // A line that passes a contact within the resolution touches the curve but for rounding.
   const auto isOnLine = [&](const VekCrvParam& contact, const VekMathVector2D& tangent) {
     constexpr double kNearly = 0.05;  // sine
-    VekSurParam at;
-    other->GetSurParam(contact, at);
+    const VekSurParam at = other->GetSurParam(contact);
     const VekMathVector2D to(at.GetParamU() - starts[line].GetParamU(), at.GetParamV() - starts[line].GetParamV());
     return std::fabs(to ^ along[line]) <= VekGetResolutionUV(other) * along[line].Norm() &&
            tangent.IsParallel(along[line], kNearly);
@@ -148,8 +147,7 @@ bool VekTangentLinePCrvPCrvCx2::IsOnSurface(const Solution& solution) const {
     return true;
   const int circle = curves_[0]->IsATypeOf(VekPCircle::kType) ? 0 : 1;
   if (!curves_[circle]->IsATypeOf(VekPCircle::kType)) return true;
-  VekSurParam at;
-  curves_[circle]->GetSurParam(solution[circle], at);
+  const VekSurParam at = curves_[circle]->GetSurParam(solution[circle]);
   return curves_[circle]->GetSurface()->GetLimits().IsContaining(at, VekGetResolutionUV(curves_[circle]));
 }
 
@@ -178,8 +176,7 @@ VekPointOnCurve* VekTangentLinePCrvPCrvCx2::GetPointOnPCurve(const VekPCurve* cu
 
 VekPLine* VekTangentLinePCrvPCrvCx2::GetPLine() {
   const Solution& solution = GetCurrent("GetPLine");
-  VekSurParam other;
-  curves_[1]->GetSurParam(solution[1], other);
+  const VekSurParam other = curves_[1]->GetSurParam(solution[1]);
   return VekCreateTangentPLine(GetFactory(), curves_[0], solution[0], other, true);
 }
 

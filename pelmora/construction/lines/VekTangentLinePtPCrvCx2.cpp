@@ -46,8 +46,7 @@ void VekTangentLinePtPCrvCx2::SetPoint(const VekPointOnSurface* point) {
 int VekTangentLinePtPCrvCx2::Run() {
   contacts_.clear(), current_ = -1, isSingular_ = 0;
   const VekLocked<const VekCurve> lock(curve_);
-  VekSurParam place;
-  point_->GetSurParam(place);
+  const VekSurParam place = point_->GetSurParam();
   if (curve_->IsATypeOf(VekPLine::kType)) {
     VekSurParam start, end;
     static_cast<const VekPLine*>(curve_.Get())->GetStartPoint(start);
@@ -97,8 +96,7 @@ const VekCrvParam& VekTangentLinePtPCrvCx2::GetContact(const char* getter) const
 VekPointOnCurve* VekTangentLinePtPCrvCx2::GetPointOnPCurve(short& singular, short& confused) {
   singular = confused = 0;
   const VekCrvParam& contact = GetContact("GetPointOnPCurve");
-  VekSurParam place;
-  point_->GetSurParam(place);
+  VekSurParam place = point_->GetSurParam();
   singular = curve_->EvalFirstDeriv(contact).Norm() < GetModelTolerance().Resolution() / GetModelTolerance().Scale();
   confused = VekIsAtContact(GetFactory(), curve_, contact, place);
   return GetFactory()->CreatePointOnCurve(contact, const_cast<VekPCurve*>(curve_.Get()));
@@ -106,8 +104,7 @@ VekPointOnCurve* VekTangentLinePtPCrvCx2::GetPointOnPCurve(short& singular, shor
 
 VekPLine* VekTangentLinePtPCrvCx2::GetPLine() {
   const VekCrvParam& contact = GetContact("GetPLine");
-  VekSurParam place;
-  point_->GetSurParam(place);
+  const VekSurParam place = point_->GetSurParam();
   return VekCreateTangentPLine(GetFactory(), curve_, contact, place, false);
 }
 

@@ -42,8 +42,7 @@ double VekGetResolutionUV(const VekSurface* surface, const VekSurParam& place) {
 double VekGetResolutionUV(const VekPCurve* curve) {
   VekCrvParam middle;
   middle.SetParam(0.5, curve->GetLimits());
-  VekSurParam at;
-  curve->GetSurParam(middle, at);
+  VekSurParam at = curve->GetSurParam(middle);
   return VekGetResolutionUV(curve->GetSurface(), at);
 }
 
@@ -334,8 +333,7 @@ bool VekIsAtContact(const VekGeoFactory* factory, const VekPCurve* curve, const 
 VekPLine* VekCreateTangentPLine(VekGeoFactory* factory, const VekPCurve* curve, const VekCrvParam& contact,
                                 const VekSurParam& place, bool startsAtContact) {
   VekSurface* const surface = curve->GetSurface();
-  VekSurParam at;
-  curve->GetSurParam(contact, at);
+  const VekSurParam at = curve->GetSurParam(contact);
   if (VekIsAtContact(factory, curve, contact, place)) {
     const VekMathVector2D t = VekToleranceOf(factory).Scale() * VekGetTangentUV(curve, contact);
     const double u = at.GetParamU(), v = at.GetParamV();

@@ -4,7 +4,6 @@
 
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekSmoothEdge.h"
 #include "pelmora/curve_tools/VekBendSolver.h"

@@ -127,8 +127,7 @@ bool VekCloneAndMovePCurveCx2::IsInTarget() const {
 bool VekCloneAndMovePCurveCx2::HasDegenerateArc(const VekKnotVector* knots) const {
   if (!knots || knots->GetNumberOfKnots() < 3) return false;
   const auto at = [&](double t) {
-    VekSurParam place;
-    curve_->GetSurParam(curve_->CreateParam(t), place);
+    const VekSurParam place = curve_->GetSurParam(curve_->CreateParam(t));
     double u, v;
     place.GetParams(u, v);
     const VekMathPoint2D moved = transformation_ ? *transformation_ * VekMathPoint2D(u, v) : VekMathPoint2D(u, v);

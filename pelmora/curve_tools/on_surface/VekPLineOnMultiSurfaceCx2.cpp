@@ -4,7 +4,6 @@
 #include "VekMultiSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
-#include "VekPCurve.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
 VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

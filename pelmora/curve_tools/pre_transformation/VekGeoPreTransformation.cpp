@@ -55,8 +55,7 @@ VekMathTransformation2D RotationAbout(const VekMathPoint2D& centre, double angle
 }
 
 VekMathPoint2D EvalUV(const VekPCurve& curve, double t) {
-  VekSurParam at;
-  curve.GetSurParam(curve.CreateParam(t), at);
+  const VekSurParam at = curve.GetSurParam(curve.CreateParam(t));
   return {at.GetParamU(), at.GetParamV()};
 }
 

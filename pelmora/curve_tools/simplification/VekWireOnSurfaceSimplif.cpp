@@ -83,8 +83,7 @@ int VekWireOnSurfaceSimplif::RunOperator() {
     const auto at = [&](double ratio) {
       VekCrvParam param;
       param.SetParam(ratio, edge.from, edge.to);
-      VekSurParam place;
-      edge.curve->GetSurParam(param, place);
+      const VekSurParam place = edge.curve->GetSurParam(param);
       double u, v;
       place.GetParams(u, v);
       return EvalPlace(u, v);

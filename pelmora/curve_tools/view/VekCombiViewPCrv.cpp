@@ -131,8 +131,7 @@ static double GetExtent(const VekMathBox& box) {
 void VekCombiViewPCrv::CombinePointAndCurve(const View& point, const View& curve, VekWorkGeometry& work,
                                             Common& common) const {
   const VekMathPoint at = point.GetPoint()->GetMathPoint();
-  VekMathBox box;
-  curve.GetCurve()->GetBoundingBox(curve.limits, box);
+  VekMathBox box = curve.GetCurve()->GetBoundingBox(curve.limits);
   box.AddInside(at);  // the view of the point may lie far from that of the curve
   const double reach = GetExtent(box);
   VekSurface* const surface = work.Keep(GetFactory()->CreateTabulatedCylinder(
@@ -158,8 +157,7 @@ void VekCombiViewPCrv::CombinePointAndCurve(const View& point, const View& curve
 void VekCombiViewPCrv::CombineCurves(VekWorkGeometry& work, Common& common) const {
   VekMathBox box;
   for (const View& view : views_) {
-    VekMathBox own;
-    view.GetCurve()->GetBoundingBox(view.limits, own);
+    const VekMathBox own = view.GetCurve()->GetBoundingBox(view.limits);
     box.AddInside(own);
   }
   const double reach = GetExtent(box);

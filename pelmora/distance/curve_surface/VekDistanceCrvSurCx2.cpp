@@ -167,8 +167,7 @@ void VekDistanceCrvSurCx2::Search() {
   if (isEndless) ReachBelowCurve(*plane);
   if (WantsLeast()) {
     if (!isEndless) crvLimits_ = VekGetFacingPart(*curve_, crvLimits_, *surface_, surLimits_);
-    VekMathBox box;
-    curve_->GetBoundingBox(crvLimits_, box);
+    VekMathBox box = curve_->GetBoundingBox(crvLimits_);
     searched_ = VekGetFacingPart(*surface_, searched_, box);
   }
 
@@ -397,8 +396,7 @@ void VekDistanceCrvSurCx2::FindCreases() {
   std::vector<double> kinks{ends[0]}, inner;
   const VekKnotVector* const knots = curve_->GetKnotVector();
   for (int arc = first; cuts && arc <= last; ++arc) {
-    VekCrvLimits span;
-    curve_->GetArcLimits(arc, span);
+    const VekCrvLimits span = curve_->GetArcLimits(arc);
     if (span.IsEmpty()) continue;
     const double low = arc == first ? from : span.GetLow().GetLocalParam();
     const double high = arc == last ? to : span.GetHigh().GetLocalParam();
@@ -462,8 +460,7 @@ bool VekDistanceCrvSurCx2::IsLongLine() const {
 void VekDistanceCrvSurCx2::ReachBelowCurve(const VekPlane& plane) {
   VekMathPlane frame;
   plane.GetPlane(frame);
-  VekMathBox box;
-  curve_->GetBoundingBox(crvLimits_, box);
+  VekMathBox box = curve_->GetBoundingBox(crvLimits_);
   box.Inflate(GetModelTolerance().Resolution());
   double ends[2][3];
   box.GetExtremities(ends[0][0], ends[1][0], ends[0][1], ends[1][1], ends[0][2], ends[1][2]);

@@ -8,7 +8,6 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/distance/VekExtraDistanceComputation.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"

@@ -118,8 +118,7 @@ const VekCylinder* GetCylinder(const VekSurface* surface) {
 }
 
 VekMathLine GetAxis(const VekCylinder& cylinder) {
-  VekMathAxis axis;
-  cylinder.GetAxis(axis);
+  const VekMathAxis axis = cylinder.GetAxis();
   return VekMathLine(axis.GetOrigin(), axis.GetThirdDirection());
 }
 

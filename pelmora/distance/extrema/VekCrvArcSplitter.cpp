@@ -46,8 +46,7 @@ VekCrvArcSplitter::VekCrvArcSplitter(const VekTolerance& tolerance, const VekCur
   const int first = limits.GetLow().GetArc(), last = limits.GetHigh().GetArc();
   const bool isBent = curve.GetContinuityAcrossArcs() < 1;
   for (int arc = first; arc <= last; ++arc) {
-    VekCrvLimits span;
-    curve.GetArcLimits(arc, span);
+    const VekCrvLimits span = curve.GetArcLimits(arc);
     const VekCrvParam low = arc == first ? limits.GetLow() : span.GetLow(),
                       high = arc == last ? limits.GetHigh() : span.GetHigh();
     if ((arc == first || arc == last) && !(high - low > tolerance.Epsg())) continue;

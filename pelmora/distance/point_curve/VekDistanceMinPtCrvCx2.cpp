@@ -396,8 +396,7 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
 }
 
 bool VekDistanceMinPtCrvCx2::GetArcInterval(int arc, int lowArc, int highArc, double& low, double& high) const {
-  VekCrvLimits span;
-  curve_->GetArcLimits(arc, span);
+  const VekCrvLimits span = curve_->GetArcLimits(arc);
   if (span.IsEmpty() && arc != lowArc && arc != highArc) return false;
   // The low limit may lie at the end of the arc before: its value then counts from another start.
   const VekCrvLimits limits(low_, high_);
@@ -432,8 +431,7 @@ std::vector<double> VekDistanceMinPtCrvCx2::GetPieceEnds(int arc, double low, do
   std::vector<double> ends;
   FindPatchCrossings(arc, low, high, ends);
   if (const auto winding = VekWinding::Find(*curve_, VekCrvLimits(low_, high_))) winding->AddStops(low, high, ends);
-  VekCrvLimits span;
-  curve_->GetArcLimits(arc, span);
+  const VekCrvLimits span = curve_->GetArcLimits(arc);
   if (!span.IsEmpty())
     for (const double end : {span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam()})
       if (end > low && end < high) ends.insert(std::lower_bound(ends.begin(), ends.end(), end), end);

@@ -9,7 +9,6 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
 #include "VekScaledInput.h"

@@ -204,8 +204,7 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
   int first, last;
   limits.GetLocalExtremities(lowLocal, highLocal, first, last);
   const auto add = [&](int arc) {
-    VekCrvLimits span;
-    curve_->GetArcLimits(arc, span);
+    const VekCrvLimits span = curve_->GetArcLimits(arc);
     if (span.IsEmpty() && arc != first && arc != last) return true;
     double low = arc == first ? lowLocal : span.GetLow().GetLocalParam();
     const double high = arc == last ? highLocal : span.GetHigh().GetLocalParam();
@@ -219,15 +218,13 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
   };
   // An edge may be a small part of a line across thousands of patches.
   constexpr double kSmall = 0.1;  // of its arc
-  VekCrvLimits whole;
-  curve_->GetArcLimits(first, whole);
+  const VekCrvLimits whole = curve_->GetArcLimits(first);
   const bool isSmallPart = first == last && VekFollowEdgeCurves(curve_)->IsATypeOf(VekPCurve::kType) &&
                            highLocal - lowLocal < kSmall * (whole.GetHigh() - whole.GetLow());
   if (curve_->GetMaxLimits().IsContaining(limits)) {
     const double reach = workingTolerance_ * workingTolerance_;
     if (isSmallPart) {
-      VekMathBox box;
-      curve_->GetBoundingBox(limits, box);
+      const VekMathBox box = curve_->GetBoundingBox(limits);
       if (box.SquareDistanceTo(point_) <= reach) add(first);
     } else {
       curve_->VisitArcsNear(point_, first, last, reach, add);

@@ -164,8 +164,7 @@ int VekInclusionPtPCrvCx2::RunOperator() {
 
 double VekInclusionPtPCrvCx2::Measure(const VekCrvParam& param) const {
   if (isInSpace_) return curve_->EvalPoint(param).DistanceTo(inSpace_);
-  VekSurParam on;
-  curve_->GetSurParam(param, on);
+  const VekSurParam on = curve_->GetSurParam(param);
   return std::hypot(on.GetParamU() - place_.GetParamU(), on.GetParamV() - place_.GetParamV());
 }
 
@@ -194,8 +193,7 @@ void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) {
   VekMathSetOfPointsND minima(1);
   for (const int arc : FindArcs(first, last)) {
     CheckInterrupt();
-    VekCrvLimits span;
-    curve_->GetArcLimits(arc, span);
+    const VekCrvLimits span = curve_->GetArcLimits(arc);
     const double from = arc == first ? lowLocal : span.GetLow().GetLocalParam(),
                  to = arc == last ? highLocal : span.GetHigh().GetLocalParam();
     // Where arcs meet the curve may bend: the distance can be least there although its slope is not 0.
@@ -239,8 +237,7 @@ std::vector<int> VekInclusionPtPCrvCx2::FindArcs(int first, int last) const {
 
 // Whether a place near in space is so on the surface, and not across a seam or on another fold of it.
 bool VekInclusionPtPCrvCx2::IsNearInPlane(const VekCrvParam& param) const {
-  VekSurParam on;
-  curve_->GetSurParam(param, on);
+  const VekSurParam on = curve_->GetSurParam(param);
   constexpr int kSteps = 4;
   double way = 0;
   VekMathPoint before = inSpace_;

@@ -83,8 +83,7 @@ VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& 
   };
   const std::vector<double> stops = FindStops(profile, limits);
   for (int i = first; i <= last; ++i) {
-    VekCrvLimits span;
-    profile.GetArcLimits(i, span);
+    const VekCrvLimits span = profile.GetArcLimits(i);
     if (span.IsEmpty() && i != first && i != last) continue;
     Arc arc{i,
             i == first ? low : span.GetLow().GetLocalParam(),
@@ -132,8 +131,8 @@ VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& 
 }
 
 VekMathBox VekProfilePieces::GetBox(int arc, double low, double high) const {
-  VekMathBox box;
-  profile_.GetBoundingBox(VekCrvLimits(profile_.CreateParam(low, arc), profile_.CreateParam(high, arc)), box);
+  const VekMathBox box =
+      profile_.GetBoundingBox(VekCrvLimits(profile_.CreateParam(low, arc), profile_.CreateParam(high, arc)));
   return box;
 }
 

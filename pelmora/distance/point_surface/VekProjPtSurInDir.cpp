@@ -143,8 +143,7 @@ void VekProjPtSurInDir::RunGeneral() {
     const double distance = nearest.GetDistance();
     int side = 0;
     if (distance > resolution_) {
-      VekSurParam end;
-      stretch->GetSurParam(nearest.GetParam(), end);
+      VekSurParam end = stretch->GetSurParam(nearest.GetParam());
       side = GetSideAt(end);
     }
     AddCurve(stretch, distance * distance, side);

@@ -72,8 +72,7 @@ void VekProjectionInDirectionPtSurCx2::GetPointOnLocalAxis(double& u, double& v,
 int VekProjectionInDirectionPtSurCx2::RunOperator() {
   projections_.assign(size_t(points_.GetSize()), {});
   if (VekReportMissing(surface_)) return 1;
-  VekMathBox box;
-  surface_->GetBoundingBox(limits_, box);
+  const VekMathBox box = surface_->GetBoundingBox(limits_);
   if (box.IsEmpty()) return 0;
   if (!line_) line_ = GetFactory()->CreateLine(VekMathPoint(), direction_);
   if (!meeting_)

@@ -6,7 +6,6 @@
 #include "VekCanonicalSurface.h"
 #include "VekError.h"
 #include "VekIdOf.h"
-#include "VekMathTransformation1D.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekReportIf.h"

@@ -56,8 +56,7 @@ VekGeoOpTimer* VekPtSurOperator<Interface>::GetTimer() {
 
 int VekReadPtSurVersion(VekOzmStream& stream, int version) {
   if (version < kPtSurRecordVersion) return version;
-  const short read = stream.Read<short>();
-  return read;
+  return stream.Read<short>();
 }
 
 void VekTellOfSolverRecords(const char* name, std::atomic<bool>& isTold) {

@@ -18,8 +18,7 @@ VekPtSurRevol::VekPtSurRevol(VekGeoFactory* factory, VekSoftwareConfiguration* c
 void VekPtSurRevol::ReadProfile() {
   if (!basicSurface_ || !basicSurface_->IsATypeOf(VekRevolutionSurface::kType)) return;
   const auto* revolution = static_cast<const VekRevolutionSurface*>(basicSurface_);
-  VekMathAxis axis;
-  revolution->GetAxis(axis);
+  const VekMathAxis axis = revolution->GetAxis();
   SetProfile(revolution->GetProfile(), axis, true);
 }
 

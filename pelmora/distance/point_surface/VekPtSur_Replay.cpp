@@ -46,11 +46,6 @@ VekPtSurSolution ReadSolution(VekOzmStream& stream, const VekSurface* surface, S
   return solution;
 }
 
-bool ReadBoolean(VekOzmStream& stream) {
-  const bool value = stream.Read<bool>();
-  return value != 0;
-}
-
 }  // namespace
 
 const VekString* VekPtSur::GetOperatorId() {
@@ -137,16 +132,16 @@ void VekPtSur::ReadInput(VekOzmStream& stream, int /*version*/, ScaleManager* sc
   basicSurface_ = surface_->GetBasicSurface();
   const VekSurLimits limits = ScaleManager::ReadSurLimits(scale, stream, surface_);
   SetLimits(limits);
-  BestSolution = ReadBoolean(stream);
-  distanceBoundMode_ = ReadBoolean(stream);
+  BestSolution = stream.Read<bool>();
+  distanceBoundMode_ = stream.Read<bool>();
   if (distanceBoundMode_) ScaleManager::ReadDouble(scale, stream, 1, maxDistanceBound_);
-  InteriorSol = ReadBoolean(stream);
-  FastMode = ReadBoolean(stream);
-  initMode_ = ReadBoolean(stream);
+  InteriorSol = stream.Read<bool>();
+  FastMode = stream.Read<bool>();
+  initMode_ = stream.Read<bool>();
   if (initMode_) ScaleManager::ReadSurParam(scale, stream, surface_, init_);
-  isAnInteriorSolution_ = ReadBoolean(stream);
-  ProjMode = ReadBoolean(stream);
-  boxMode_ = ReadBoolean(stream);
+  isAnInteriorSolution_ = stream.Read<bool>();
+  ProjMode = stream.Read<bool>();
+  boxMode_ = stream.Read<bool>();
   if (boxMode_) ScaleManager::ReadBox(scale, stream, box_);
 }
 
@@ -196,7 +191,7 @@ void VekPtSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version, 
   }
   out << "NbCurves   = " << counts.curves << "\nNbSurfaces = " << counts.surfaces << "\n";
   if (version < kHasInteriorFlag) return;
-  const bool isInterior = ReadBoolean(stream);
+  const bool isInterior = stream.Read<bool>();
   if (InteriorSol) out << "_IsAnInteriorSolution   = " << isInterior << "\n";
 }
 
@@ -242,6 +237,6 @@ bool VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int versi
     return false;
   }
   if (version < kHasInteriorFlag) return true;
-  const bool isInterior = ReadBoolean(stream);
+  const bool isInterior = stream.Read<bool>();
   return !InteriorSol || isInterior == isAnInteriorSolution_;
 }

@@ -27,8 +27,7 @@ using Border = VekTemporary<VekCylinder>;
 
 // The arcs in which a part of a ball ends, as cylinders at the level 0: not at a pole, and not where it closes.
 std::vector<Border> CreateBorders(const VekSphere& ball, const VekSurLimits& limits) {
-  VekMathAxis axis;
-  ball.GetAxis(axis);
+  const VekMathAxis axis = ball.GetAxis();
   const VekMathVector x = axis.GetFirstDirection(), y = axis.GetSecondDirection(), up = axis.GetThirdDirection();
   const double resolution = ball.GetToleranceObject().Resolution(), radius = ball.GetRadius();
   double ends[2][2];
@@ -74,8 +73,7 @@ std::optional<VekDistanceSurSurCx2::BallView> VekDistanceSurSurCx2::GetBallView(
   BallView view;
   view.ball = static_cast<const VekSphere*>(basic);
   view.isWhole = GetWholeBall(side) != nullptr;
-  VekMathAxis axis;
-  view.ball->GetAxis(axis);
+  const VekMathAxis axis = view.ball->GetAxis();
   view.centre = axis.GetOrigin();
   constexpr double kSmall = 0.2;
   VekMathBox box;
@@ -97,8 +95,7 @@ std::optional<VekDistanceSurSurCx2::BallView> VekDistanceSurSurCx2::GetBallView(
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::FindFromCentre(int side, const BallView& view, bool wantsAll) {
   const int other = 1 - side;
   constexpr double kSame = 0.01;  // of the resolution
-  VekMathAxis axis;
-  view.ball->GetAxis(axis);
+  const VekMathAxis axis = view.ball->GetAxis();
   std::vector<VekSurSurPlaces> found;
   {
     const VekTemporary<VekPlane> point(
@@ -231,8 +228,7 @@ bool VekDistanceSurSurCx2::FindNearestOfBall(VekSurSurPlaces& nearest) const {
   for (const int s : {0, 1}) {
     const VekSphere* const ball = GetWholeBall(s);
     if (!ball) continue;
-    VekMathAxis axis;
-    ball->GetAxis(axis);
+    const VekMathAxis axis = ball->GetAxis();
     VekMathPoint place = axis.GetOrigin();
     const double radius = ball->GetRadius();
     for (const int on : {1 - s, s}) {  // first from the centre to the other surface, then back

@@ -228,8 +228,7 @@ void VekDistanceSurSurCx2::MoveToCurve(const VekPlane& plane, const VekPCurve& c
     const double ratio = (middle - start) * chord / chord.SquareNorm();
     at.SetParam(ratio >= 0 && ratio <= 1 ? ratio : 0.5, limits);
   }
-  VekSurParam onFirst;
-  curve.GetSurParam(at, onFirst);
+  const VekSurParam onFirst = curve.GetSurParam(at);
   onFirst.GetParams(places.x[0], places.x[1]);
   MoveToFoot(places);
   places.squareDistance = 0;

@@ -211,8 +211,7 @@ void VekExtrapolCurve::RunOnPSpline() {
   if (curve.IsLinearExtensionRefused() || !curve.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
   const VekCrvLimits limits = curve.GetMaxLimits();
   for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()}) {
-    VekSurParam place;
-    curve.GetSurParam(end, place);
+    VekSurParam place = curve.GetSurParam(end);
     if (IsBeside(*curve.GetSurface(), place)) continue;
     VekGetDebugTrace() << "Invalid PCurve, beyond maxlimits of support. No extrapolation done\n";
     return;
@@ -258,10 +257,8 @@ void VekExtrapolCurve::ExtrapolSurface(const VekPCurve& curve, const VekCrvLimit
   const VekCrvLimits now = curve.GetMaxLimits();
   const VekCrvLimits added =
       atHighEnd_ ? VekCrvLimits(former.GetHigh(), now.GetHigh()) : VekCrvLimits(now.GetLow(), former.GetLow());
-  VekSurLimits wanted;
-  curve.GetBoxUV(added, wanted);
-  VekSurParam end;
-  curve.GetSurParam(atHighEnd_ ? former.GetHigh() : former.GetLow(), end);
+  const VekSurLimits wanted = curve.GetBoxUV(added);
+  VekSurParam end = curve.GetSurParam(atHighEnd_ ? former.GetHigh() : former.GetLow());
   ExtendSupport(*curve.GetSurface(), wanted, end);
 }
 
@@ -302,8 +299,7 @@ bool VekExtrapolCurve::FindRoom(const VekPCurve& curve, const VekCrvLimits& form
   const double beside = 1000 * GetModelTolerance().Epsg();
   for (const int k : {0, 1}) low[k] -= beside, high[k] += beside;
   const auto isInside = [&](double t) {
-    VekSurParam place;
-    curve.GetSurParam(curve.CreateParam(t), place);
+    const VekSurParam place = curve.GetSurParam(curve.CreateParam(t));
     place.GetParams(uv[0], uv[1]);
     return low[0] <= uv[0] && uv[0] <= high[0] && low[1] <= uv[1] && uv[1] <= high[1];
   };

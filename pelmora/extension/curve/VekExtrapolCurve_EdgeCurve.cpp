@@ -264,8 +264,8 @@ void VekExtrapolCurve::LeadSpline(const VekEdgeCurve& edge, const VekPCurve& lin
 
   const VekLedSpline led{spline, line, GetFactory()->GetResolution() / 10, gap};
   VekSurface& support = *spline.GetSurface();
-  VekSurParam end;
-  spline.GetSurParam(atHighEnd ? spline.GetMaxLimits().GetHigh() : spline.GetMaxLimits().GetLow(), end);
+  const VekSurParam end =
+      spline.GetSurParam(atHighEnd ? spline.GetMaxLimits().GetHigh() : spline.GetMaxLimits().GetLow());
   std::vector<VekLedSpline::Node> nodes;
   constexpr int kTries = 3;  // the way is known when the support is there
   for (int i = 0; i < kTries; ++i) {

@@ -121,8 +121,7 @@ bool VekExtrapolEdgeCrv::HasReachedTarget() {
 // The first place, seen from the start, at which the curve crosses the border.
 bool VekExtrapolEdgeCrv::HasLeftBox(double from, double to) {
   const auto isInside = [&](double t) {
-    VekSurParam place;
-    curve_->GetSurParam(curve_->CreateParam(t), place);
+    const VekSurParam place = curve_->GetSurParam(curve_->CreateParam(t));
     return box_.IsContaining(place) != 0;
   };
   const int n = 64 * std::max(curve_->GetNumberOfArcs(), 1);
@@ -140,8 +139,7 @@ bool VekExtrapolEdgeCrv::HasLeftBox(double from, double to) {
   }
   // Or it ends there, with the surface.
   const auto isOnBorder = [&](double t) {
-    VekSurParam place;
-    curve_->GetSurParam(curve_->CreateParam(t), place);
+    const VekSurParam place = curve_->GetSurParam(curve_->CreateParam(t));
     double low[2], high[2];
     box_.GetExtremities(low[0], low[1], high[0], high[1]);
     const double at[] = {place.GetParamU(), place.GetParamV()}, epsg = 2 * GetModelTolerance().Epsg();

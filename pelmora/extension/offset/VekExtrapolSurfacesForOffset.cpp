@@ -169,9 +169,8 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
     point.onEdge = onEdge;
     for (int k = 0; k < 2; ++k) {
       VekCrvParam there;
-      VekSurParam place;
       edge_->GetEquivalentParam(point.onEdge, edge_, curves[k], there);
-      curves[k]->GetSurParam(there, place);
+      const VekSurParam place = curves[k]->GetSurParam(there);
       place.GetParams(point.start[2 * k], point.start[2 * k + 1]);
     }
     std::copy(point.start, point.start + 4, point.moved);

@@ -312,8 +312,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   // Where a profile crosses the axis about which it turns, the normal changes sides, and another offset begins.
   void SplitAtAxis(const VekRevolutionSurface& turned, std::vector<double>& parts) const {
     constexpr int kSteps = 256;
-    VekMathAxis axis;
-    turned.GetAxis(axis);
+    const VekMathAxis axis = turned.GetAxis();
     const VekCurve& profile = *turned.GetProfile();
     const auto look = [&](double t) {  // from the axis
       const VekMathVector way = profile.EvalPoint(profile.CreateParam(t)) - axis.GetOrigin();
@@ -339,8 +338,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     int patches, unused;
     shape.GetNumberOfPatches(patches, unused);
     for (int i = 2; i <= patches; ++i) {
-      VekSurLimits patch;
-      shape.GetPatchLimits(i, 1, patch);
+      const VekSurLimits patch = shape.GetPatchLimits(i, 1);
       const double t = patch.GetLow().GetParamU(), way = kBeside * GetModelTolerance().Resolution(),
                    aside = GetStep(offset, t, way);
       if (t <= low + aside || t >= high - aside) continue;

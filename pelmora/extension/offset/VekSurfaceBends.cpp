@@ -250,8 +250,7 @@ double VekSurfaceBends::FindLargestAlong(const VekPCurve& curve, const VekCrvLim
   double largest = -VekMathInfinite;
   for (const VekArcPart& part : VekGetArcParts(curve, limits)) {
     const auto eval = [&](double t) {
-      VekSurParam param;
-      curve.GetSurParam(curve.CreateParam(t, part.arc), param);
+      const VekSurParam param = curve.GetSurParam(curve.CreateParam(t, part.arc));
       const double value = Eval(param.GetParamU(), param.GetParamV());
       largest = std::max(largest, value);
       return value;

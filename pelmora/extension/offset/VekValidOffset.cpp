@@ -23,8 +23,7 @@ void VekValidOffset::Run() {
   const VekSurface* shape = surface_->GetBasicSurface();
   if (!shape->IsATypeOf(VekCone::kType)) return;
   const auto* cone = static_cast<const VekCone*>(shape);
-  VekMathAxis axis;
-  cone->GetAxis(axis);
+  const VekMathAxis axis = cone->GetAxis();
   const bool pointsOutwards = (axis.GetFirstDirection() ^ axis.GetSecondDirection()) * axis.GetThirdDirection() > 0;
   if (offset_ == 0 || (offset_ > 0) == pointsOutwards) return;
   hasLine_ = 1;

@@ -117,8 +117,7 @@ double VekExtrapolSurfaces::IntersectLinePlane(const VekMathPoint& point, const 
 // The plane stands behind the whole box of the other surface.
 void VekExtrapolSurfaces::RunOnPlane() {
   const auto& plane = static_cast<const VekPlane&>(*surfaces_[target_]);
-  VekMathBox box;
-  surfaces_[widened_]->GetBoundingBox(results_[widened_], box);
+  const VekMathBox box = surfaces_[widened_]->GetBoundingBox(results_[widened_]);
   double ends[4], most[4], corner[6];
   results_[target_].GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   bounds_[target_].GetExtremities(most[0], most[1], most[2], most[3]);

@@ -121,8 +121,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCr
   uchar flag = 1;
   if (version >= kHasSingularAngle) stream.ReadBoolean(flag);
   if (!flag) {
-    const double angle = stream.Read<double>();
-    op->SetSingularAngle(angle);
+    op->SetSingularAngle(stream.Read<double>());
   }
   flag = 0;
   if (version >= kHasAvoidance) stream.ReadBoolean(flag);

@@ -262,8 +262,7 @@ void VekExtrapolSurface::GrowFromProfile(Surface& surface, const Growth& growth)
   for (int end = 0; end < 2; ++end) {
     if (!(growth.u[end] > 0)) continue;
     if constexpr (std::is_same_v<Surface, VekRevolutionSurface>) {  // beyond its axis it would come back
-      VekMathAxis axis;
-      surface.GetAxis(axis);
+      const VekMathAxis axis = surface.GetAxis();
       const VekMathPoint point = profile->EvalPoint(end == 0 ? former.GetLow() : former.GetHigh());
       VekMathVector direction = axis.GetThirdDirection();
       if (((point - axis.GetOrigin()) ^ direction).Norm() < GetFactory()->GetResolution()) continue;

@@ -139,8 +139,7 @@ namespace {
 
 // The axes of a canonical surface, each from its origin to the radius.
 void DrawAxes(VekGeoFactory* factory, const VekCanonicalSurface* surface, double radius, const double* heights) {
-  VekMathAxis axis;
-  surface->GetAxis(axis);
+  const VekMathAxis axis = surface->GetAxis();
   const VekMathPoint& origin = axis.GetOrigin();
   const int* const colour = VekGeoOpDebug::_Colour_Green;
   VekGeoOpDebug::DrawPoint(factory, origin, colour);

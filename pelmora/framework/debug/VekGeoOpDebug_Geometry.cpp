@@ -221,8 +221,7 @@ Str VekGeoOpDebug::StringFromPCurveLimitsUV(const VekPCurve* pcurve) {
 }
 Str VekGeoOpDebug::StringFromPCurveParamUV(const VekPCurve* pcurve, const VekCrvParam& param) {
   if (!pcurve) return "NULL";
-  VekSurParam place;
-  pcurve->GetSurParam(param, place);
+  const VekSurParam place = pcurve->GetSurParam(param);
   return StringFromSurParam(place);
 }
 

@@ -6,7 +6,6 @@
 #include "VekGeometry.h"
 #include "VekOzmReplayRecord.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekString.h"
 #include "pelmora/framework/VekGeoOperator.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 

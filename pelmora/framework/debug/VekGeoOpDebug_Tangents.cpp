@@ -124,8 +124,7 @@ void VekGeoOpDebug::DrawCurveData(const VekCurve* curve, const VekCrvParam& para
     static_cast<const VekConic*>(curve)->GetNormal(normal);
   } else if (curve->IsATypeOf(VekPCurve::kType)) {
     const auto* pcurve = static_cast<const VekPCurve*>(curve);
-    VekSurParam place;
-    pcurve->GetSurParam(param, place);
+    const VekSurParam place = pcurve->GetSurParam(param);
     pcurve->GetSurface()->EvalNormal(place, normal);
   } else {
     return;
@@ -147,8 +146,7 @@ void VekGeoOpDebug::DrawArrowOnPCurve(const VekPCurve* pcurve, VekBoolean atStar
   const VekMathPoint tip = foot + shaft;
   DrawLine(factory, foot, tip, colour);
 
-  VekSurParam onSurface;
-  pcurve->GetSurParam(place, onSurface);
+  const VekSurParam onSurface = pcurve->GetSurParam(place);
   VekMathVector normal;
   if (!pcurve->GetSurface()->EvalNormal(onSurface, normal)) return;
   const VekMathVector barb = 0.005 * range * VekMathDirection(tangent ^ normal);
@@ -163,8 +161,7 @@ void VekGeoOpDebug::DrawCurveLimits(const VekCurve* curve, const VekCrvLimits& l
   if (!factory || !curve->IsATypeOf(VekPCurve::kType)) return;
   const auto* pcurve = static_cast<const VekPCurve*>(curve);
   for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()}) {
-    VekSurParam place;
-    pcurve->GetSurParam(end, place);
+    const VekSurParam place = pcurve->GetSurParam(end);
     VekMathVector normal;
     pcurve->GetSurface()->EvalNormal(place, normal);
     const VekMathDirection across(normal ^ pcurve->EvalFirstDeriv(end));

@@ -25,8 +25,7 @@ VekCurveDeviation::VekCurveDeviation(const VekCurve* curve, const VekCrvLimits& 
   for (int arc = lowArc; arc <= highArc; ++arc) {
     double high = highLocal;
     if (arc != highArc) {
-      VekCrvLimits span;
-      curve->GetInternalArcLimits(arc, span);
+      const VekCrvLimits span = curve->GetInternalArcLimits(arc);
       high = span.GetHighParam() - span.GetLowParam();
     }
     AddArc(arc, arc == lowArc ? lowLocal : 0, high, segments);

@@ -4,7 +4,6 @@
 
 #include "VekKnotVector.h"
 #include "VekMathMutexList.h"
-#include "VekMathPoint.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekSurfaceTypes.h"

@@ -38,8 +38,7 @@ struct ArcWalk {
     while (first < last && IsNothing(curve, Get(last))) --last, high = GetSpan(last).high;
   }
   VekArcStretch GetSpan(int arc) const {
-    VekCrvLimits span;
-    curve->GetInternalArcLimits(arc, span);
+    const VekCrvLimits span = curve->GetInternalArcLimits(arc);
     return {arc, span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam(), {}};
   }
   VekArcStretch Get(int arc) const {
@@ -208,8 +207,8 @@ std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const Ve
   for (int arc = walk.first; arc <= walk.last; ++arc) {
     VekArcStretch stretch = walk.Get(arc);
     if (stretch.low == stretch.high && arc != walk.first && arc != walk.last) continue;
-    VekSurLimits range;
-    curve->GetBoxUV(VekCrvLimits(curve->CreateParam(stretch.low, arc), curve->CreateParam(stretch.high, arc)), range);
+    const VekSurLimits range =
+        curve->GetBoxUV(VekCrvLimits(curve->CreateParam(stretch.low, arc), curve->CreateParam(stretch.high, arc)));
     double low[2], high[2];
     range.GetExtremities(low[0], low[1], high[0], high[1]);
     stretch.box.SetExtremities(low[0], high[0], low[1], high[1], 0, 0);
@@ -221,8 +220,7 @@ std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const Ve
 bool VekGetsNearerNextDoor(const VekCurve* curve, const VekCrvParam& place, const VekMathVector& between,
                            const VekCrvLimits& limits) {
   const double epsilon = curve->GetToleranceObject().Epsg(), t = place.GetParam();
-  VekCrvLimits span;
-  curve->GetInternalArcLimits(place.GetArc(), span);
+  VekCrvLimits span = curve->GetInternalArcLimits(place.GetArc());
   if (span.IsEmpty()) return false;
   const bool atLow = t <= span.GetLowParam() + epsilon && t > limits.GetLowParam() + epsilon;
   const bool atHigh = t >= span.GetHighParam() - epsilon && t < limits.GetHighParam() - epsilon;

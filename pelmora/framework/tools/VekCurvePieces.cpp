@@ -17,8 +17,7 @@ void VekCurvePieces::Set(const VekCurve& curve, const VekCrvLimits& limits) {
   for (int arc = first; arc <= last; ++arc) {
     double from = low, to = high;
     if (arc != first || arc != last) {
-      VekCrvLimits own;
-      curve.GetArcLimits(arc, own);
+      const VekCrvLimits own = curve.GetArcLimits(arc);
       if (own.IsEmpty()) continue;
       if (arc != first) from = own.GetLow().GetLocalParam();
       if (arc != last) to = own.GetHigh().GetLocalParam();

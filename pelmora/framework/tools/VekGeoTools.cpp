@@ -25,7 +25,6 @@
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 #include "pelmora/framework/ComputeCurveErrorScale.h"
-#include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/framework/VekGetMaxParamMagnitude.h"
 
 namespace {
@@ -132,8 +131,7 @@ double VekGetMaxParamMagnitude(const VekSurface* surface, const VekSurLimits& li
   }
   if (looksBehind && surface->IsATypeOf(VekCylinder::kType)) {
     const auto* cylinder = static_cast<const VekCylinder*>(surface);
-    VekMathAxis axis;
-    cylinder->GetAxis(axis);
+    const VekMathAxis axis = cylinder->GetAxis();
     Enlarge(scale, cylinder->GetRadius());
     Enlarge(scale, axis.GetOrigin());
   }

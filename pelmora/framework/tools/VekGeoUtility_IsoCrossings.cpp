@@ -46,8 +46,7 @@ class CrossingFinder {
 
  private:
   void SearchArc(int arc) {
-    VekCrvLimits limits;
-    pcurve_.GetArcLimits(arc, limits);
+    const VekCrvLimits limits = pcurve_.GetArcLimits(arc);
     if (limits.IsEmpty()) return;
     VekSurLimits box;
     pcurve_.GetArcBoxUV(arc, box);
@@ -73,8 +72,7 @@ class CrossingFinder {
   }
 
   void Test(const VekCrvParam& param) {
-    VekSurParam place;
-    pcurve_.GetSurParam(param, place);
+    const VekSurParam place = pcurve_.GetSurParam(param);
     const double uv[2] = {place.GetParamU(), place.GetParamV()};
     if (std::fabs(uv[across_] - value_) < tolerance_) crossings_.push_back({param.GetParam(), uv[1 - across_]});
   }

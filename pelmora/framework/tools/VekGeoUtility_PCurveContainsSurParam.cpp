@@ -59,8 +59,7 @@ VekBoolean VekGeoUtility::PCurveContainsSurParam(VekGeoFactory* /*factory*/, Vek
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
   for (const int arc : VekFindArcsNearUV(*pcurve, param, first, last, tolerance.Resolution() + tolerance.Epsg())) {
-    VekCrvLimits whole;
-    pcurve->GetArcLimits(arc, whole);
+    const VekCrvLimits whole = pcurve->GetArcLimits(arc);
     const VekMathInterval range(arc == first ? low : whole.GetLow().GetLocalParam(),
                                 arc == last ? high : whole.GetHigh().GetLocalParam());
     AddNearestPlaces(*pcurve, arc, range, param, attributes, configuration, passages);
@@ -69,8 +68,7 @@ VekBoolean VekGeoUtility::PCurveContainsSurParam(VekGeoFactory* /*factory*/, Vek
   // Places between which the curve stays near the point are one passage, and its nearest place is kept. The two sides
   // of a joint are the usual case.
   const auto isNear = [&](double global) {
-    VekSurParam place;
-    pcurve->GetSurParam(pcurve->CreateParam(global), place);
+    const VekSurParam place = pcurve->GetSurParam(pcurve->CreateParam(global));
     return place.SquareDistanceTo(param) <= most;
   };
   std::vector<Passage> kept;

@@ -29,8 +29,7 @@ double VekMinAngleFunction::Eval(const double& t) const {
   ComputeParams(t, params[0], params[1]);
   VekMathVector normals[2];
   for (int i = 0; i < 2; ++i) {
-    VekSurParam place;
-    pcurves_[i]->GetSurParam(params[i], place);
+    const VekSurParam place = pcurves_[i]->GetSurParam(params[i]);
     pcurves_[i]->GetSurface()->EvalNormal(place, normals[i]);
   }
   return normals[0] * normals[1];

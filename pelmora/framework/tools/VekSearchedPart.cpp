@@ -160,8 +160,7 @@ VekSurLimits VekGetPartInModel(const VekSurface& surface, const VekSurLimits& li
 // The part of a surface that a turning line makes: each place in the box has its foot on the line, whatever the turn.
 static VekSurLimits CutTurnedLine(const VekRevolutionSurface& surface, const VekSurLimits& limits,
                                   const VekMathBox& box) {
-  VekMathAxis axis;
-  surface.GetAxis(axis);
+  const VekMathAxis axis = surface.GetAxis();
   double low[2], high[2], sides[6];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   box.GetLimits(sides);
@@ -212,8 +211,8 @@ VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& lim
     const VekMathPoint origin = surface.EvalPoint(start);
     VekMathInterval range = GetRange(box, origin, unit);
     if (isExtruded) {  // the profile need not be level
-      VekMathBox profile;
-      surface.GetBoundingBox(VekSurLimits(low[0], 0, high[0], 0, surface.GetParamReference()), profile);
+      const VekMathBox profile =
+          surface.GetBoundingBox(VekSurLimits(low[0], 0, high[0], 0, surface.GetParamReference()));
       range = range - GetRange(profile, origin, unit);
     }
     isCut = Cut(low[k], high[k], range, margin) || isCut;
@@ -244,8 +243,7 @@ VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits,
     // An endless one is met at right angles to both directions.
     double low[2], high[2];
     part.GetExtremities(low[0], low[1], high[0], high[1]);
-    VekMathBox profile;
-    surface.GetBoundingBox(VekSurLimits(low[0], 0, high[0], 0, surface.GetParamReference()), profile);
+    const VekMathBox profile = surface.GetBoundingBox(VekSurLimits(low[0], 0, high[0], 0, surface.GetParamReference()));
     VekMathVector across, up;
     surface.EvalFirstDeriv(surface.CreateParam(low[0], 0), across, up);
     const double margin = GetMargin(profile, surface.GetToleranceObject());

@@ -37,8 +37,7 @@ std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const V
   std::vector<VekSmoothCell> cells;
   for (int i = iLow; i <= iHigh; ++i)
     for (int j = jLow; j <= jHigh; ++j) {
-      VekSurLimits patch;
-      surface.GetPatchLimits(i, j, patch);
+      const VekSurLimits patch = surface.GetPatchLimits(i, j);
       double low[2] = {u0, v0}, high[2] = {u1, v1};
       if (!patch.IsEmpty()) {
         double p0, q0, p1, q1;

@@ -171,8 +171,7 @@ void CutToLimits(const VekTabulatedCylinder& surface, double low, double high, V
   constexpr double kRounding = 1e-14;
   VekMathVector direction;
   surface.GetDirection(direction);
-  VekSurLimits whole;
-  surface.GetPatchLimits(block.first[0], block.first[1], whole);
+  const VekSurLimits whole = surface.GetPatchLimits(block.first[0], block.first[1]);
   if (whole.IsEmpty()) return;
   double u0, u1, v0, v1;
   whole.GetExtremities(u0, v0, u1, v1);

@@ -113,8 +113,7 @@ VekCrvLimits VekWinding::GetTurnsWithFeet(const VekMathBox& box) const {
 }
 
 VekCrvLimits VekWinding::GetTurnsWithFeet(const VekCurve& other, const VekCrvLimits& part) const {
-  VekMathBox box;
-  other.GetBoundingBox(part, box);
+  VekMathBox box = other.GetBoundingBox(part);
   VekCrvLimits turns = GetTurnsWithFeet(box);
   const std::unique_ptr<VekMathCurve> form(other.HasMathCurve() ? other.CreateMathCurve() : nullptr);
   if (!form || !form->IsATypeOf(VekMathCurve::kLine)) return turns;
@@ -141,8 +140,7 @@ VekCrvLimits VekWinding::GetTurnsWithFeet(const VekCurve& other, const VekCrvLim
 std::optional<VekCrvLimits> VekWinding::GetTurnsNear(const VekCurve& other, const VekCrvLimits& part,
                                                      double distance) const {
   double low = -HUGE_VAL, high = HUGE_VAL;
-  VekMathBox box;
-  other.GetBoundingBox(part, box);
+  const VekMathBox box = other.GetBoundingBox(part);
   if (!box.IsEmpty()) {
     double x[6];
     box.GetLimits(x);

@@ -93,8 +93,7 @@ bool VekArcsSideBySide::GoesOn(const Part& part, const Part& next) const {
     const VekMathPoint other = curve_[1 - i]->EvalPoint(curve_[1 - i]->CreateParam(part.to[1 - i]));
     const auto [first, last] = std::minmax(part.arc[i], next.arc[i]);
     for (int arc = first + 1; arc < last; ++arc) {
-      VekCrvLimits tiny;
-      curve_[i]->GetArcLimits(arc, tiny);
+      const VekCrvLimits tiny = curve_[i]->GetArcLimits(arc);
       for (const VekCrvParam& end : {tiny.GetLow(), tiny.GetHigh()})
         if (curve_[i]->EvalPoint(end).DistanceTo(other) > 2 * tolerance_) return false;
     }

@@ -268,8 +268,7 @@ void VekSharpenContact(const VekCurve* const curves[2], const VekCrvLimits limit
   double low[2], high[2], at[2];
   for (int i = 0; i < 2; ++i) {
     // Beyond an end of its arc a curve may turn.
-    VekCrvLimits arc;
-    curves[i]->GetArcLimits(on[i]->GetArc(), arc);
+    const VekCrvLimits arc = curves[i]->GetArcLimits(on[i]->GetArc());
     if (arc.IsEmpty()) return;
     at[i] = on[i]->GetParam();
     low[i] = std::min(at[i], std::max(arc.GetLowParam(), limits[i].GetLowParam()));

@@ -1,7 +1,6 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
-#include "VekPointOnEdgeCurve.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"

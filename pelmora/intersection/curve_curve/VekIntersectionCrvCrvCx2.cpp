@@ -18,7 +18,6 @@
 #include "VekReportIf.h"
 #include "VekReturningCurves.h"
 #include "VekSearchedPart.h"
-#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"

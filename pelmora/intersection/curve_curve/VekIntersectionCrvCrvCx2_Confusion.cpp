@@ -583,8 +583,7 @@ bool VekIntersectionCrvCrvCx2::MayRunTogether(const Point& from, const Point& to
     return curve_[0]->EvalPoint(curve_[0]->CreateParam(from.w[0] + ratio * (to.w[0] - from.w[0])));
   };
   const VekMathPoint middle = at(0.5);
-  VekMathBox box;
-  curve_[1]->GetBoundingBox(onSecond, box);
+  const VekMathBox box = curve_[1]->GetBoundingBox(onSecond);
   if (!box.IsContaining(middle, tolerance_)) return false;
   VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), middle, curve_[1], onSecond);
   nearest.Run();

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <memory>
 
-#include "VekConfusionStretch.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"

@@ -224,8 +224,7 @@ bool VekIntersectionCrvCrvCx2::KeepsAwayFromSeams(const VekPCurve* curve, const 
   const VekSurface* surface = curve->GetSurface();
   const bool closed[2] = {surface->IsClosedU() != 0, surface->IsClosedV() != 0};
   const VekSurLimits all = surface->GetLimits();
-  VekSurLimits covered;
-  curve->GetBoxUV(limits, covered);
+  const VekSurLimits covered = curve->GetBoxUV(limits);
   if (all.IsEmpty() || covered.IsEmpty()) return false;
   double low[2], high[2], from[2], to[2];
   all.GetExtremities(low[0], low[1], high[0], high[1]);

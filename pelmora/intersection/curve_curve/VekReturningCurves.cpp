@@ -23,8 +23,7 @@ struct Part {
 };
 
 std::pair<double, double> GetSpan(const VekCurve& curve, int arc) {
-  VekCrvLimits span;
-  curve.GetInternalArcLimits(arc, span);
+  const VekCrvLimits span = curve.GetInternalArcLimits(arc);
   return {span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam()};
 }
 

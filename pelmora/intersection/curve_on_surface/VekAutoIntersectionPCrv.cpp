@@ -47,8 +47,7 @@ int VekAutoIntersectionPCrv::RunOperator() {
   int first, last;
   limits_.GetLocalExtremities(low, high, first, last);
   for (int arc = first; arc <= last; ++arc) {
-    VekCrvLimits span;
-    curve_->GetArcLimits(arc, span);
+    const VekCrvLimits span = curve_->GetArcLimits(arc);
     VekPlaneArc part{{nullptr, nullptr},
                      arc == first ? low : span.GetLow().GetLocalParam(),
                      arc == last ? high : span.GetHigh().GetLocalParam(),

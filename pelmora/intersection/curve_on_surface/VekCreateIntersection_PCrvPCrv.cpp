@@ -4,7 +4,6 @@
 #include "VekPointOnEdgeCurve.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"

@@ -199,16 +199,14 @@ double State::GetReachUV() const {
   constexpr int kSamples = 5;
   double shortest = HUGE_VAL, size = 0;
   for (int side = 0; side < 2; ++side) {
-    VekSurLimits box;
-    curve[side]->GetBoxUV(limits[side], box);
+    const VekSurLimits box = curve[side]->GetBoxUV(limits[side]);
     double low[2], high[2];
     box.GetExtremities(low[0], low[1], high[0], high[1]);
     size = std::max({size, high[0] - low[0], high[1] - low[1]});
     for (int i = 0; i < kSamples; ++i) {
       VekCrvParam t;
       t.SetParam(i / (kSamples - 1.0), limits[side]);
-      VekSurParam place;
-      curve[side]->GetSurParam(t, place);
+      const VekSurParam place = curve[side]->GetSurParam(t);
       VekMathVector u, v;
       surface->EvalFirstDeriv(place, u, v);
       const double e = u * u, f = u * v, g = v * v;  // the metric's smaller eigenvalue

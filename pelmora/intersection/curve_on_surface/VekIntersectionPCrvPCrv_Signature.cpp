@@ -84,8 +84,7 @@ VekIntersectionPCrvPCrvCrossing VekIntersectionPCrvPCrv::State::GetCrossing(int 
     return VekIntersectionPCrvPCrvCrossingTrue;
   const int other = 1 - side;
   const auto uv = [&](int i, double w) {
-    VekSurParam p;
-    curve[i]->GetSurParam(GetParam(i, w), p);
+    const VekSurParam p = curve[i]->GetSurParam(GetParam(i, w));
     return VekMathVector2D(p.GetParamU(), p.GetParamV());
   };
   const VekMathVector2D tangent = GetTangent(curve[side], GetParam(side, place.w[side]));

@@ -330,8 +330,7 @@ bool State::IsOnAnArc(int side, const VekMathPoint& place) const {
   const double square = confusion * confusion;
   curve[side]->VisitArcsNear(
       place, limits[side].GetLow().GetArc(), limits[side].GetHigh().GetArc(), square, [&](int arc) {
-        VekCrvLimits span;
-        curve[side]->GetInternalArcLimits(arc, span);
+        VekCrvLimits span = curve[side]->GetInternalArcLimits(arc);
         if (span.SetToIntersection(limits[side]) != 0) return true;
         VekDistanceMinPtCrvCx2 nearest(factory, configuration.Get(), place, curve[side].Get(), span);
         nearest.Run();

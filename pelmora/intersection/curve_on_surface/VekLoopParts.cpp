@@ -70,8 +70,7 @@ void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) 
   const VekCrvParam &low = isForward ? start : end, &high = isForward ? end : start;
   std::vector<Part> parts;
   for (int arc = low.GetArc(); arc <= high.GetArc(); ++arc) {
-    VekCrvLimits span;
-    curve->GetArcLimits(arc, span);
+    const VekCrvLimits span = curve->GetArcLimits(arc);
     const double from = arc == low.GetArc() ? low.GetLocalParam() : span.GetLow().GetLocalParam(),
                  to = arc == high.GetArc() ? high.GetLocalParam() : span.GetHigh().GetLocalParam();
     if (!(from < to)) continue;

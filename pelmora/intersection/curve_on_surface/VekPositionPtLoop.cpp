@@ -185,8 +185,7 @@ bool VekPositionPtLoop::LookAtBorder(const double uv[2], const Metric& metric) {
   // Where it meets the next piece, or the one before.
   const int n = loop.GetNumberOfPieces(), piece = indexes_[0];
   const auto isHere = [&](const VekLoopPiece& of, const VekCrvParam& end) {
-    VekSurParam place;
-    of.curve->GetSurParam(end, place);
+    const VekSurParam place = of.curve->GetSurParam(end);
     const double at[2] = {place.GetParamU() + of.offset[0], place.GetParamV() + of.offset[1]};
     return measure(at) <= tolerance_ * tolerance_;
   };

@@ -51,8 +51,7 @@ bool VekSimplifEdgeCrvOnSupport::Sample(std::vector<Place>& places) const {
     for (int i = 0; i <= n; ++i) {
       VekCrvParam param;
       param.SetParam(static_cast<double>(i) / n, piece.start, piece.end);
-      VekSurParam at;
-      piece.curve->GetSurParam(i == 0 ? piece.start : i == n ? piece.end : param, at);
+      const VekSurParam at = piece.curve->GetSurParam(i == 0 ? piece.start : i == n ? piece.end : param);
       const Place place{at.GetParamU(), at.GetParamV()};
       if (i == 0 && !places.empty()) {
         if (GetGap(places.back(), place) > surface_->GetToleranceObject().Resolution()) return false;

@@ -68,8 +68,7 @@ bool VekCrvSurClosedForm::Shape::Set(const VekSurface& surface, const VekSurLimi
   if (type != VekCylinder::kType && type != VekCone::kType && type != VekSphere::kType && type != VekTorus::kType)
     return false;
   const auto& turned = static_cast<const VekCanonicalSurface&>(surface);
-  VekMathAxis axis;
-  turned.GetAxis(axis);
+  const VekMathAxis axis = turned.GetAxis();
   origin = axis.GetOrigin();
   axis.GetDirections(axes[0], axes[1], axes[2]);
   for (int k = 0; k < 3; ++k)

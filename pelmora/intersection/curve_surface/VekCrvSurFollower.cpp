@@ -85,8 +85,7 @@ void VekCrvSurFollower::EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInP
 }
 
 double VekCrvSurFollower::GetLineBefore(int k, const int patch[2]) const {
-  VekSurLimits limits;
-  surface_->GetPatchLimits(patch[0], patch[1], limits);
+  const VekSurLimits limits = surface_->GetPatchLimits(patch[0], patch[1]);
   return k == 0 ? limits.GetLow().GetParamU() : limits.GetLow().GetParamV();
 }
 
@@ -438,8 +437,7 @@ void VekCrvSurFollower::TurnOverFold(int way, VekCrvSurNode& node) {
   if (((way > 0 ? to : from) - node.local) * way <= ahead) return;
   VekCrvSurNode start = node;
   Place(start, node.arc, node.local + way * ahead);
-  VekSurLimits patch;
-  surface_->GetPatchLimits(node.patch[0], node.patch[1], patch);
+  const VekSurLimits patch = surface_->GetPatchLimits(node.patch[0], node.patch[1]);
   double lines[2][2];
   patch.GetExtremities(lines[0][0], lines[1][0], lines[0][1], lines[1][1]);
   VekCrvSurNode here = start;

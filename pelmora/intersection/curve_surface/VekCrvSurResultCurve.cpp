@@ -49,8 +49,7 @@ void VekCrvSurResultCurve::GetEnd(int end, double wuv[3]) const {
   if (points_) return points_->GetPoint(end == 0 ? 0 : points_->GetNumberOfPoints() - 1, wuv);
   const VekCrvLimits limits = pcurve_->GetLimits();
   const VekCrvParam& param = end == 0 ? limits.GetLow() : limits.GetHigh();
-  VekSurParam place;
-  pcurve_->GetSurParam(param, place);
+  const VekSurParam place = pcurve_->GetSurParam(param);
   wuv[0] = param.GetParam(), wuv[1] = place.GetParamU(), wuv[2] = place.GetParamV();
 }
 

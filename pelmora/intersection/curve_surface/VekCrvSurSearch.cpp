@@ -336,8 +336,7 @@ bool VekCrvSurSearch::IsLevel(const VekCurvePieces::Cell& on1, const VekSurfaceP
 
 // Whether a place lies beyond the patch of a piece, where another one follows.
 bool VekCrvSurSearch::IsInNextPatch(const VekSurfacePieces::Cell& on2, const VekCrvSurNode& node) const {
-  VekSurLimits patch;
-  surface_->GetPatchLimits(on2.patch[0], on2.patch[1], patch);
+  const VekSurLimits patch = surface_->GetPatchLimits(on2.patch[0], on2.patch[1]);
   double from[2], to[2];
   patch.GetExtremities(from[0], from[1], to[0], to[1]);
   for (int k = 0; k < 2; ++k)

@@ -112,8 +112,7 @@ void VekIntersectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
   const double low = ScaleManager::ReadDouble(scale, stream, 1);
   const double high = ScaleManager::ReadDouble(scale, stream, 1);
   SetCurveLimits(VekCrvLimits(curve_->CreateParam(low), curve_->CreateParam(high)));
-  const double tolerance = ScaleManager::ReadDouble(scale, stream, 1);
-  SetTolerance(tolerance);
+  SetTolerance(ScaleManager::ReadDouble(scale, stream, 1));
   if (ReadFlag(stream, version)) {
     const int count = stream.Read<int>();
     VekMathSetOfPointsND places(3);

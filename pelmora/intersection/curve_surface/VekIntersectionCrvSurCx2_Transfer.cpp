@@ -32,8 +32,7 @@ bool VekIntersectionCrvSurCx2::TransferCurve() {
   const auto* const pcurve = static_cast<const VekPCurve*>(curve);
   if (!IsSameSurface(pcurve->GetSurface())) return false;
   const VekCrvLimits limits(crvLimits_.GetLowParam(), crvLimits_.GetHighParam(), pcurve->GetParamReference());
-  VekSurLimits covered;
-  pcurve->GetBoxUV(limits, covered);
+  const VekSurLimits covered = pcurve->GetBoxUV(limits);
   if (covered.IsEmpty() || !surLimits_.IsContaining(covered, GetModelTolerance().Epsg())) return false;
   VekCloneManager copies(GetFactory(), VekCloneManagerDuplicate, configuration_.Get());
   copies.Add(pcurve->GetSurface(), surface_);  // the copy lies on this one
@@ -58,8 +57,7 @@ void VekIntersectionCrvSurCx2::TransferTwin(const VekPCurve* pcurve) {
   baseSurface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   const VekCrvLimits limits = pcurve->GetLimits();
   for (const bool end : {false, true}) {
-    VekSurParam place;
-    pcurve->GetSurParam(end ? limits.GetHigh() : limits.GetLow(), place);
+    const VekSurParam place = pcurve->GetSurParam(end ? limits.GetHigh() : limits.GetLow());
     place.GetParams(ends[end][0], ends[end][1]);
   }
   const double same = GetModelTolerance().Epsg(), at = ends[0][k];

@@ -103,8 +103,7 @@ bool VekVirtualCurve::IsCircle() const { return form_ && form_->IsATypeOf(VekMat
 
 void VekVirtualCurve::GetArcLocalRange(int arc, double& from, double& to) const {
   if (!curve_) return VekOzmnull();
-  VekCrvLimits limits;
-  curve_->GetArcLimits(arc, limits);
+  const VekCrvLimits limits = curve_->GetArcLimits(arc);
   if (limits.IsEmpty()) {
     from = to = arc == low_.Arc ? low_.Local : arc == high_.Arc ? high_.Local : 0;
     return;

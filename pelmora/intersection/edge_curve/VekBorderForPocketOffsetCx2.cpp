@@ -48,8 +48,7 @@ VekBorderForPocketOffsetCx2::VekBorderForPocketOffsetCx2(VekGeoFactory* factory,
 
 VekBorderForPocketOffsetCx2::Frame VekBorderForPocketOffsetCx2::EvalFrame(const VekCrvParam& onCurve) const {
   Frame frame;
-  VekSurParam at;
-  curve_->GetSurParam(onCurve, at);
+  const VekSurParam at = curve_->GetSurParam(onCurve);
   curve_->Eval(onCurve, VekCrvEvalCommand::EvalUpToFirstDerivative, &frame.point, &frame.tangent);
   frame.tangent.Normalize();
   curve_->GetSurface()->EvalNormal(at, frame.normal);
@@ -137,8 +136,7 @@ void VekBorderForPocketOffsetCx2::MakePlane() {
 // Widens the cylinder's angles until it holds an arc that starts at a point of it and turns by an angle about its axis.
 // False, and nothing changes, when its definition has no room for that.
 static bool HoldArc(VekCylinder& cylinder, const VekMathPoint& start, double turn, double epsg) {
-  VekMathAxis axis;
-  cylinder.GetAxis(axis);
+  const VekMathAxis axis = cylinder.GetAxis();
   const VekMathVector from = start - axis.GetOrigin();
   const VekSurNaturalMap& map = cylinder.GetMap(1);
   double angle = std::atan2(from * axis.GetSecondDirection(), from * axis.GetFirstDirection());
@@ -170,8 +168,7 @@ void VekBorderForPocketOffsetCx2::MakeCylinder() {
   for (VekSurface* const candidate : candidates_) {
     if (!VekIsGiven(candidate) || !candidate->IsATypeOf(VekCylinderType)) continue;
     auto* const cylinder = static_cast<VekCylinder*>(candidate);
-    VekMathAxis axis;
-    cylinder->GetAxis(axis);
+    const VekMathAxis axis = cylinder->GetAxis();
     const VekMathVector along = axis.GetThirdDirection();
     const double sense = (axis.GetFirstDirection() ^ axis.GetSecondDirection()) * normal < 0 ? -1 : 1;
     if (std::fabs(cylinder->GetRadius() - radius) >= tolerance_.Epsg() ||

@@ -55,8 +55,7 @@ Record MakeRecord(const VekMathBox& box) {
 
 Record Read(VekOzmStream& stream, ScaleManager* scale) {
   Record record;
-  short isEmpty = stream.Read<short>();
-  record.isEmpty = isEmpty != 0;
+  record.isEmpty = stream.Read<short>() != 0;
   for (auto& extent : record.extents)
     for (double& end : extent) ScaleManager::ReadDouble(scale, stream, 1, end);
   return record;

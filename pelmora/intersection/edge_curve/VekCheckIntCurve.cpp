@@ -54,8 +54,7 @@ struct Ends {  // of a curve on its surface
 
   explicit Ends(const VekPCurve& curve) : params{curve.GetStartLimit(), curve.GetEndLimit()} {
     for (int i = 0; i < 2; ++i) {
-      VekSurParam at;
-      curve.GetSurParam(params[i], at);
+      VekSurParam at = curve.GetSurParam(params[i]);
       points[i] = curve.GetSurface()->EvalPoint(at);
       curve.GetSurface()->EvalNormal(at, normals[i]);
     }

@@ -395,9 +395,8 @@ void VekCouplingEdgeCrvSur::MakePCurve(const VekCrvParam ends[2]) {
     }
     // Valid only where the projection follows the straight way, too.
     VekCrvParam half;
-    VekSurParam middle;
     half.SetParam(0.5, at[0], at[1]);
-    projected->GetSurParam(half, middle);
+    VekSurParam middle = projected->GetSurParam(half);
     if (GetDistanceToWay(middle) >= GetGap()) {
       pCurve_ = projected, onPCurve_[0] = at[0], onPCurve_[1] = at[1];
       return;

@@ -109,8 +109,7 @@ VekCrossingInterEdgeCrvSur::Record VekCrossingInterEdgeCrvSur::Read(VekOzmStream
   int count = stream.Read<int>();
   for (int k = 0; k < count; ++k) {
     Crossing crossing;
-    short sign = stream.Read<short>();
-    crossing.sign = sign;
+    crossing.sign = stream.Read<short>();
     for (const VekCurve* const curve : curves_) {
       ScaleManager::ReadSurParam(scale, stream, surface_, crossing.onSurface.emplace_back());
       ScaleManager::ReadCrvParam(scale, stream, curve, crossing.onCurves.emplace_back());

@@ -122,9 +122,8 @@ const VekEdgeCurveOffset::Moved* VekEdgeCurveOffset::FindTwin(const VekPCurve& c
   at.SetParam(kProbe, edgeCurve_->GetLimits());
   const auto locate = [&](const VekPCurve& on) {
     VekCrvParam param;
-    VekSurParam place;
     edgeCurve_->GetEquivalentParam(at, edgeCurve_, &on, param);
-    on.GetSurParam(param, place);
+    const VekSurParam place = on.GetSurParam(param);
     return place;
   };
   for (const Moved& pair : moved_)
@@ -142,8 +141,7 @@ VekEdgeCurveOffset::Map VekEdgeCurveOffset::FindMap(int side) const {
   const double resolution = GetModelTolerance().Resolution();
   // The plane is limited around the middle of the edge, because planes have no size of their own.
   const VekPCurve* const curve = edgeCurve_->GetPCurve(surface);
-  VekSurLimits box;
-  curve->GetBoxUV(curve->GetLimits(), box);
+  const VekSurLimits box = curve->GetBoxUV(curve->GetLimits());
   double low[2], high[2], least[2], most[2];
   box.GetExtremities(low[0], low[1], high[0], high[1]);
   surface->GetLimits().GetExtremities(least[0], least[1], most[0], most[1]);

@@ -169,8 +169,7 @@ bool VekEdgeCurveReconv::StaysInBox(const Result& made) const {
   constexpr int kSamples = 6;
   VekCrvParam given[2], ends[2];
   for (int i = 0; i < 2; ++i) ends_[i]->GetParam(given[i]), made.ends[i]->GetParam(ends[i]);
-  VekMathBox box;
-  edgeCurve_->GetBoundingBox(VekCrvLimits(given[0], given[1], 1), box);
+  VekMathBox box = edgeCurve_->GetBoundingBox(VekCrvLimits(given[0], given[1], 1));
   for (const auto& point : points_)
     if (point) box.AddInside(*point);
   box.Inflate(GetTolerance());

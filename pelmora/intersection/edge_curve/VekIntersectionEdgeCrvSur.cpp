@@ -253,8 +253,8 @@ void VekIntersectionEdgeCrvSur::TakeStretch(int index, const VekPointOnEdgeCurve
     constexpr int kSteps = 16;
     const VekPCurve* const pCurve = along->GetPCurve(surface_);
     for (int i = 0; i <= kSteps && pCurve; ++i) {
-      VekSurParam at;
-      pCurve->GetSurParam(pCurve->CreateParam(std::lerp(stretch.low, stretch.high, i / double{kSteps})), at);
+      const VekSurParam at =
+          pCurve->GetSurParam(pCurve->CreateParam(std::lerp(stretch.low, stretch.high, i / double{kSteps})));
       add(at.GetParamU(), at.GetParamV());
     }
   }

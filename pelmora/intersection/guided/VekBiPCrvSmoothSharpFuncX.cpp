@@ -37,8 +37,7 @@ double VekBiPCrvSmoothSharpFuncX::Eval(const double& t) const {
     if (VekReportIf(!curves_[i] || !curves_[i]->GetSurface())) return 0;
     VekCrvParam at = curves_[i]->CreateParam(params[i]);
     if (i == 1 && mapping_) mapping_->GetEquivalentParam(curves_[0], curves_[0]->CreateParam(params[0]), at, 1);
-    VekSurParam place;
-    curves_[i]->GetSurParam(at, place);
+    const VekSurParam place = curves_[i]->GetSurParam(at);
     curves_[i]->GetSurface()->EvalNormal(place, normals[i]);
     along += curves_[i]->EvalFirstDeriv(at) * (bounds_[i][1] > bounds_[i][0] ? 0.5 : -0.5);
   }

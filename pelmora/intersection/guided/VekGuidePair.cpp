@@ -156,8 +156,7 @@ bool VekGuidePair::GetStation(double t, Station& station) const {
   for (int i = 0; i < 2; ++i) {
     if (i == 1 && !Match(points[0], along, params[1])) return false;
     const VekCrvParam at = curves_[i]->CreateParam(params[i]);
-    VekSurParam place;
-    curves_[i]->GetSurParam(at, place);
+    const VekSurParam place = curves_[i]->GetSurParam(at);
     place.GetParams(station.x[2 * i], station.x[2 * i + 1]);
     points[i] = curves_[i]->EvalPoint(at);
     if (i == 1) break;
@@ -237,8 +236,7 @@ std::vector<double> VekGuidePair::FindBreaks() const {
     int first, last;
     curves_[side]->GetMaxLimits().GetLocalExtremities(unused[0], unused[1], first, last);
     for (int arc = first + 1; arc <= last; ++arc) {
-      VekCrvLimits limits;
-      curves_[side]->GetArcLimits(arc, limits);
+      const VekCrvLimits limits = curves_[side]->GetArcLimits(arc);
       if (limits.IsEmpty()) continue;
       double t = (limits.GetLowParam() - bounds_[side][0]) / (bounds_[side][1] - bounds_[side][0]);
       if (!(t > 0 && t < 1)) continue;

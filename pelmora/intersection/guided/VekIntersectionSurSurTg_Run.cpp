@@ -13,7 +13,6 @@
 #include "VekSetOfSurParams.h"
 #include "VekSurSurTgState.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
@@ -145,8 +144,7 @@ std::optional<Piece> TangentRun::MarchBetweenEnds() const {
   for (int i = 0; i < 2; ++i) {
     const VekPCurve* const guide = guides_.GetCurve(i);
     const double from = guides_.GetBound(i, 0), to = guides_.GetBound(i, 1);
-    VekSurParam ahead;
-    guide->GetSurParam(guide->CreateParam(std::lerp(from, to, kAhead)), ahead);
+    const VekSurParam ahead = guide->GetSurParam(guide->CreateParam(std::lerp(from, to, kAhead)));
     double uv[2];
     ahead.GetParams(uv[0], uv[1]);
     for (int k = 0; k < 2; ++k) tangents[2 * i + k] = uv[k] - ends[0][2 * i + k];

@@ -7,8 +7,6 @@
 
 #include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekMathTransformation2D.h"
 #include "VekMathVector.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurResultCurveDeformation.h"

@@ -9,7 +9,6 @@
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
 namespace {

@@ -12,7 +12,6 @@
 #include "VekSurSurResultCurveDeformation.h"
 #include "VekSurSurResultPoint.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"

@@ -7,7 +7,6 @@
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSystem.h"
-#include "VekOzmOperator.h"
 #include "VekTolerance.h"
 
 static constexpr int kMostTrials = 50;

@@ -13,7 +13,6 @@
 #include "VekMathIntervalND.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPoint.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"

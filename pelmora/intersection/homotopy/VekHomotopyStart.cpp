@@ -1,7 +1,6 @@
 #include "VekHomotopyStart.h"
 
 #include "VekMathIntervalND.h"
-#include "VekMathPoint.h"
 #include "VekPoint.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"

@@ -15,7 +15,6 @@
 #include "VekOwnedCurves.h"
 #include "VekOzmnull.h"
 #include "VekReportIf.h"
-#include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/factories/DistanceFactories.h"

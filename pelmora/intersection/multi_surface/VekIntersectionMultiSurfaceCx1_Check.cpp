@@ -79,10 +79,9 @@ static double ComputeAngle(const VekCurve* curve, const VekCrvParam& at) {
   int n = 0;
   for (VekCurve* member = edge->GetNextCurve(nullptr); member && n < 2; member = edge->GetNextCurve(member), ++n) {
     VekCrvParam own;
-    VekSurParam place;
     if (!member->IsATypeOf(VekPCurve::kType) || edge->GetEquivalentParam(at, edge, member, own) != 0) return VekPIBY2;
     const auto* const pCurve = static_cast<const VekPCurve*>(member);
-    pCurve->GetSurParam(own, place);
+    const VekSurParam place = pCurve->GetSurParam(own);
     if (!pCurve->GetSurface()->EvalNormal(place, normals[n])) return VekPIBY2;
   }
   return n < 2 ? VekPIBY2 : std::atan2((normals[0] ^ normals[1]).Norm(), std::fabs(normals[0] * normals[1]));

@@ -57,8 +57,7 @@ struct VekClosedSections::Rulings {
  private:
   Rulings(const VekCanonicalSurface& surface, double radius, double cosine, double sine)
       : cosine(cosine), u(surface.GetMap(1)), v(surface.GetMap(2)) {
-    VekMathAxis axis;
-    surface.GetAxis(axis);
+    const VekMathAxis axis = surface.GetAxis();
     origin = axis.GetOrigin(), axis.GetDirections(x, y, direction);
     a = x * radius, b = y * radius, direction = direction * sine;
   }

@@ -119,8 +119,7 @@ bool VekIntersectionPlnSurCx2::IsBoxEmpty() const {
   if (!inits_->isGuided) {
     VekMathPlane plane;
     static_cast<const VekPlane*>(GetPlane()->GetBasicSurface())->GetPlane(plane);
-    VekMathBox surface;
-    GetSurface()->GetBoundingBox(state_->limits[1 - planeSide_], surface);
+    VekMathBox surface = GetSurface()->GetBoundingBox(state_->limits[1 - planeSide_]);
     surface.Inflate(resolution);
     surface.SetToIntersection(box);
     if (surface.IsEmpty() || !surface.IsIntersecting(plane)) return true;

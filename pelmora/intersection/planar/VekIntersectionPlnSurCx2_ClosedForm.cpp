@@ -7,7 +7,6 @@
 #include "VekPlnSurResultCurve.h"
 #include "VekPlnSurResultLine.h"
 #include "VekSurSurState.h"
-#include "VekTolerance.h"
 
 bool VekIntersectionPlnSurCx2::FastPlnSur() {
   const bool reaches = state_->reaches[0] || state_->reaches[1];

@@ -17,7 +17,6 @@
 #include "VekPEllipse.h"
 #include "VekPlane.h"
 #include "VekSurSurPair.h"
-#include "VekTolerance.h"
 
 VekMathSetOfPointsND* VekPlnSurResultCurve::Approximate(int which) {
   VekSurSurResultCurve::ComputeConstructionData();

@@ -43,9 +43,8 @@ double VekMathCurvatureFunctionX::EvalAt(const VekCrvParam& param) const {
   const VekMathVector cross = d1 ^ d2;
   const double curvature = cross.Norm() / speed / speed / speed;
   if (!pcurve_ || sign_ == 0) return curvature;
-  VekSurParam place;
   VekMathVector normal;
-  pcurve_->GetSurParam(param, place);
+  const VekSurParam place = pcurve_->GetSurParam(param);
   if (!pcurve_->GetSurface()->EvalNormal(place, normal)) return curvature;
   const double left = normal * cross;
   constexpr double kRounding = 1e-10;  // a circle around a cylinder turns to neither side, however the cylinder stands

@@ -137,8 +137,7 @@ bool VekCanonicalProjectionCrvSur::CutCylinder(const VekSurface& cylinder, const
 bool VekCanonicalProjectionCrvSur::CutCone(const VekSurface& surface, const VekMathPlane& plane,
                                            Section& section) const {
   const auto& cone = static_cast<const VekCone&>(surface);
-  VekMathAxis axis;
-  cone.GetAxis(axis);
+  VekMathAxis axis = cone.GetAxis();
   VekMathPoint apex, onAxis;
   cone.GetApex(apex);
   if (!MeetAxis(plane, axis, GetLeastCosine(_Configuration, cone.GetToleranceObject()), onAxis)) return false;
@@ -177,8 +176,7 @@ bool VekCanonicalProjectionCrvSur::CutSphere(const VekSurface& sphere, const Vek
 bool VekCanonicalProjectionCrvSur::CutTorus(const VekSurface& surface, const VekMathPlane& plane,
                                             Section& section) const {
   const auto& torus = static_cast<const VekTorus&>(surface);
-  VekMathAxis axis;
-  torus.GetAxis(axis);
+  const VekMathAxis axis = torus.GetAxis();
   const VekMathVector normal = plane.GetNormal(), direction = axis.GetThirdDirection();
   const VekMathPoint centre = axis.GetOrigin(), middle = EvalRatio(0.5);
   const double reach = torus.GetMajorRadius(), tube = torus.GetMinorRadius();
@@ -205,8 +203,7 @@ static VekCurve* GetReference(VekCurve* curve) {
 bool VekCanonicalProjectionCrvSur::CutRevolution(const VekSurface& surface, const VekMathPlane& plane,
                                                  Section& section) {
   const auto& revolution = static_cast<const VekRevolutionSurface&>(surface);
-  VekMathAxis axis;
-  revolution.GetAxis(axis);
+  const VekMathAxis axis = revolution.GetAxis();
   const VekMathVector normal = plane.GetNormal(), direction = axis.GetThirdDirection();
   const VekMathLine line(axis.GetOrigin(), direction);
   const VekMathPoint middle = EvalRatio(0.5);

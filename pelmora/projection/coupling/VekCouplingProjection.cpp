@@ -13,7 +13,6 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
-#include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"

@@ -67,8 +67,7 @@ VekProjectionCrvCrvEquation::VekProjectionCrvCrvEquation(VekSoftwareConfiguratio
   if (isLine) longestOnLine_ = kLongestStep * lengths[0];
   if (direction_ || target.GetContinuityAcrossArcs() >= 1) return;
   for (int arc = onTarget.GetLow().GetArc(); arc < onTarget.GetHigh().GetArc(); ++arc) {
-    VekCrvLimits span;
-    target.GetArcLimits(arc, span);
+    const VekCrvLimits span = target.GetArcLimits(arc);
     if (!span.IsEmpty()) corners_.push_back(span.GetHigh());
   }
 }

@@ -23,8 +23,7 @@ VekClosedFeet::VekClosedFeet(const VekSurface& basic, double near) : near_(near)
     return;
   }
   const auto& turned = static_cast<const VekCanonicalSurface&>(basic);
-  VekMathAxis axis;
-  turned.GetAxis(axis);
+  const VekMathAxis axis = turned.GetAxis();
   origin_ = axis.GetOrigin();
   axis.GetDirections(x_, y_, z_);
   map_[0] = &turned.GetMap(1), map_[1] = &turned.GetMap(2);

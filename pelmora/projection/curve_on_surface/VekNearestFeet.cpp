@@ -34,8 +34,7 @@ class NearestFeet {
 
   // Infinite when a nearest place may lie on a border. A ball holds the curve between both parameters.
   double Bound(double low, double high, int halvings) {
-    VekMathBox box;
-    pair_.curve->GetBoundingBox(VekCrvLimits(low, high, pair_.curve->GetParamReference()), box);
+    const VekMathBox box = pair_.curve->GetBoundingBox(VekCrvLimits(low, high, pair_.curve->GetParamReference()));
     double ends[6];
     box.GetLimits(ends);
     const VekMathPoint middle(std::midpoint(ends[0], ends[1]), std::midpoint(ends[2], ends[3]),

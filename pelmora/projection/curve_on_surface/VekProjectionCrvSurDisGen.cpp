@@ -21,7 +21,6 @@
 #include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtSurImp.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
-#include "pelmora/distance/VekPtSurSolution.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekIsGiven.h"

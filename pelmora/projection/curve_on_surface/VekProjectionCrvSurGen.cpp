@@ -277,9 +277,8 @@ bool VekProjectionCrvSurGen::AddExactImage(const std::shared_ptr<VekProjectionPa
   VekCrvParam low, high;
   VekPCurve* const image = CreateExactImage(pair->onCurve, low, high);
   if (!image) return false;
-  VekSurLimits range;
   const VekCrvLimits onImage(low, high, 1);
-  image->GetBoxUV(onImage, range);
+  const VekSurLimits range = image->GetBoxUV(onImage);
   // An image that leaves the surface has to be cut; so has a closed one, when that is asked for, and an arc that runs
   // over the start of a whole circle.
   const bool isWhole =

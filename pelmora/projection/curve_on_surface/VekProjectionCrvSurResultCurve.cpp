@@ -40,8 +40,7 @@ VekProjectionTrack SampleImage(const VekProjectionPair& pair, const VekPCurve* i
   for (const double share : {0., 0.5, 1.}) {
     VekCrvParam at;
     at.SetParam(share, low, high);
-    VekSurParam place;
-    image->GetSurParam(at, place);
+    const VekSurParam place = image->GetSurParam(at);
     double x[3], none[3] = {};
     place.GetParams(x[0], x[1]);
     x[2] = std::lerp(pair.onCurve.GetLowParam(), pair.onCurve.GetHighParam(), share);
@@ -286,8 +285,7 @@ void VekProjectionCrvSurResultCurve::AddPairsOfArcs(const VekCrvLimits& onImage)
   onImage.GetLocalExtremities(imageEnds[0], imageEnds[1], imageFirst, imageLast);
   if (last - first != imageLast - imageFirst) return;
   const auto getPart = [](const VekCurve& curve, int arc, int from, int to, const double* limits) {
-    VekCrvLimits whole;
-    curve.GetArcLimits(arc, whole);
+    const VekCrvLimits whole = curve.GetArcLimits(arc);
     return std::pair(arc == from ? limits[0] : whole.GetLow().GetLocalParam(),
                      arc == to ? limits[1] : whole.GetHigh().GetLocalParam());
   };
@@ -313,8 +311,7 @@ VekPCurve* VekProjectionCrvSurResultCurve::CopyOwnImage() {
   if (!curve || !curve->IsATypeOf(VekPCurve::kType)) return nullptr;
   const auto& own = static_cast<const VekPCurve&>(*curve);
   const auto isOn = [&](const double* x) {
-    VekSurParam place;
-    own.GetSurParam(own.CreateParam(x[2]), place);
+    const VekSurParam place = own.GetSurParam(own.CreateParam(x[2]));
     const double y[3] = {place.GetParamU(), place.GetParamV(), x[2]};
     return pair_->GetLengthOnSurface(x, y) <= kStraightTolerance * pair_->resolution;
   };

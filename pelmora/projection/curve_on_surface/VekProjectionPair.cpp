@@ -40,14 +40,12 @@ static VekSurLimits LimitToFeet(const VekSurface& surface, const VekSurLimits& l
   double farther = 1;
   if (along) {  // a foot is farther from the apex, the nearer the direction is to one of the straight lines
     const auto& cone = static_cast<const VekCone&>(surface);
-    VekMathAxis axis;
-    cone.GetAxis(axis);
+    const VekMathAxis axis = cone.GetAxis();
     const VekMathVector up = axis.GetThirdDirection();
     const double slope = std::atan2((*along ^ up).Norm(), std::fabs(*along * up));
     farther = 1 / std::fabs(std::cos(slope + std::fabs(cone.GetAngle())));
   }
-  VekMathBox box;
-  curve.GetBoundingBox(onCurve, box);
+  const VekMathBox box = curve.GetBoundingBox(onCurve);
   return VekGetPartNearApex(static_cast<const VekCone&>(surface), limits, box, farther);
 }
 

@@ -130,8 +130,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
 // circle.
 bool VekProjectionStarts::IsOnAxis(const VekCurvePieces::Cell& piece) const {
   if (pair_.direction || !turned_) return false;
-  VekMathAxis axis;
-  turned_->GetAxis(axis);
+  const VekMathAxis axis = turned_->GetAxis();
   const VekMathVector along = axis.GetThirdDirection();
   const auto getAway = [&](const VekMathVector& from) { return (from ^ along).Norm(); };
   return getAway(piece.c - axis.GetOrigin()) + getAway(piece.a) + getAway(piece.b) + getAway(piece.d) + piece.rest <=

@@ -227,8 +227,7 @@ bool VekLayDownCrvSurCx2::RunInputSolution() {
     input->input = image, input->onInput = GetInputLimits(curve, image);
     if (level >= VekOzmVersionLevel_LayDownCrvSur_ReturnInputCurve)
       for (const VekCrvParam& end : {input->onInput.GetLow(), input->onInput.GetHigh()}) {
-        VekSurParam place;
-        image->GetSurParam(end, place);
+        const VekSurParam place = image->GetSurParam(end);
         if (!image->GetSurface()->GetLimits().IsContaining(place, GetModelTolerance().Epsg())) return false;
       }
     inputs.push_back(std::move(input));

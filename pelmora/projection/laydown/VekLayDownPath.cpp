@@ -221,8 +221,7 @@ void VekLayDownPath::ProjectOnCells(Feet feet) {
   int first, last;
   limits_.GetLocalExtremities(unused[0], unused[1], first, last);
   for (int i = first; i <= last; ++i) {
-    VekCrvLimits arc;
-    curve_->GetArcLimits(i, arc);
+    const VekCrvLimits arc = curve_->GetArcLimits(i);
     Arc one{std::max(arc.GetLowParam(), limits_.GetLowParam()), std::min(arc.GetHighParam(), limits_.GetHighParam())};
     if (i == first) one.low = limits_.GetLowParam();
     if (i == last) one.high = limits_.GetHighParam();
@@ -363,8 +362,7 @@ bool VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& project
     part.GetExtremities(stretch.w[0], stretch.w[1]);
     VekPointOnSurface* const place = projection->GetPointOnSurface();
     for (const int i : {0, 1}) {
-      VekSurParam on;
-      place->GetSurParam(on);
+      const VekSurParam on = place->GetSurParam();
       on.GetParams(stretch.uv[i][0], stretch.uv[i][1]);
       stretch.ends[i] = place->GetMathPoint();
     }

@@ -170,12 +170,10 @@ void VekGetPatchLimitsAroundPoint(const VekSurface* surface, double distance, co
   limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
   for (int i = first[0]; i <= last[0]; ++i)
     for (int j = first[1]; j <= last[1]; ++j) {
-      VekSurLimits patch;
-      surface->GetPatchLimits(i, j, patch);
+      VekSurLimits patch = surface->GetPatchLimits(i, j);
       patch.SetToIntersection(limits);
       if (patch.IsEmpty()) continue;
-      VekMathBox box;
-      surface->GetBoundingBox(patch, box);
+      const VekMathBox box = surface->GetBoundingBox(patch);
       if (box.SquareDistanceTo(VekMathBox(point, point)) > distance * distance) continue;
       if (near.IsEmpty())
         near = patch;

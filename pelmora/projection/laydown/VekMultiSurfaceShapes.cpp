@@ -29,8 +29,7 @@ const Kind* GetCell(const VekMultiSurface* grid, int i, int j) {
 }
 
 VekMathVector GetAxis(const VekCanonicalSurface* surface) {
-  VekMathAxis axis;
-  surface->GetAxis(axis);
+  const VekMathAxis axis = surface->GetAxis();
   return axis.GetThirdDirection();
 }
 

@@ -241,8 +241,7 @@ void VekProjectionPtCrvCx2::TestLimits() {
 
 void VekProjectionPtCrvCx2::RunAlongDirection() {
   // The part of the line that passes the curve.
-  VekMathBox box;
-  curve_->GetBoundingBox(VekCrvLimits(low_, high_), box);
+  const VekMathBox box = curve_->GetBoundingBox(VekCrvLimits(low_, high_));
   VekMathPoint ends[2];
   box.GetLow(ends[0]), box.GetHigh(ends[1]);
   double from = HUGE_VAL, to = -HUGE_VAL;

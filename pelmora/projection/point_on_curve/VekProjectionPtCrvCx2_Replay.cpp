@@ -19,7 +19,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/projection/VekProjectionPtCrvCx2.h"
 

@@ -135,8 +135,7 @@ class ChamferSearch {
     const VekCrvParam param = own.curve->CreateParam(t);
     VekCrvParam onTrace;
     if (face_.edges[traceOf_[border]]->GetEquivalentParam(param, own.curve, trace, onTrace) != 0) return false;
-    VekSurParam place;
-    own.curve->GetSurParam(param, place);
+    VekSurParam place = own.curve->GetSurParam(param);
     place.GetParams(contact.u, contact.v);
     trace->GetSurParam(onTrace, place);
     trace->GetSurface()->EvalPoint(place, contact.place);

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "VekCone.h"
-#include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekRecognition.h"
 #include "VekSurface.h"

@@ -265,8 +265,7 @@ class Sections {
         std::vector<double> params;
         face_.FindCrossings(*border, direction_, position, params);
         for (const double t : params) {
-          VekSurParam place;
-          border->curve->GetSurParam(border->curve->CreateParam(t), place);
+          const VekSurParam place = border->curve->GetSurParam(border->curve->CreateParam(t));
           const double across = direction_ == 0 ? place.GetParamV() : place.GetParamU();
           low = std::min(low, across), high = std::max(high, across);
         }

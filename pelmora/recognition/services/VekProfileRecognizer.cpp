@@ -14,7 +14,6 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekProfileRecognizerImp.h"
 #include "VekReportIf.h"
-#include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"

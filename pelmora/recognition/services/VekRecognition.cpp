@@ -67,8 +67,7 @@ std::vector<VekShapePoint> VekRecognizedFace::GetWholeSection(int direction, dou
 
 int VekRecognizedFace::GetSide(const Border& border) const {
   constexpr double kBeside = 0.01, kWidest = 0.25;  // of the face: its parameters may be much shorter than it
-  VekSurLimits box;
-  border.curve->GetBoxUV(border.limits, box);
+  const VekSurLimits box = border.curve->GetBoxUV(border.limits);
   for (int side = 1; side <= 4; ++side) {
     const int direction = (side - 1) / 2;
     const double value = side % 2 ? GetLow(direction) : GetHigh(direction);
@@ -84,8 +83,7 @@ int VekRecognizedFace::GetSide(const Border& border) const {
 void VekRecognizedFace::FindCrossings(const Border& border, int direction, double position,
                                       std::vector<double>& params) const {
   const auto miss = [&](double t) {
-    VekSurParam place;
-    border.curve->GetSurParam(border.curve->CreateParam(t), place);
+    const VekSurParam place = border.curve->GetSurParam(border.curve->CreateParam(t));
     return (direction == 0 ? place.GetParamU() : place.GetParamV()) - position;
   };
   const double low = border.limits.GetLowParam(), high = border.limits.GetHighParam();

@@ -8,8 +8,7 @@ std::vector<VekArcPart> VekGetArcParts(const VekCurve& curve, const VekCrvLimits
   limits.GetLocalExtremities(low, high, first, last);
   std::vector<VekArcPart> parts;
   for (int arc = first; arc <= last; ++arc) {
-    VekCrvLimits whole;
-    curve.GetInternalArcLimits(arc, whole);
+    const VekCrvLimits whole = curve.GetInternalArcLimits(arc);
     parts.push_back({arc, arc == first ? low : whole.GetLow().GetLocalParam(),
                      arc == last ? high : whole.GetHigh().GetLocalParam()});
   }

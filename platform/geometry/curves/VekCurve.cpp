@@ -131,6 +131,18 @@ void VekCurve::GetInternalArcLimits(int arc, VekCrvLimits& limits) const {
   }
 }
 
+VekCrvLimits VekCurve::GetInternalArcLimits(int arc) const {
+  VekCrvLimits limits;
+  GetInternalArcLimits(arc, limits);
+  return limits;
+}
+
+VekCrvLimits VekCurve::GetArcLimits(int arc) const {
+  VekCrvLimits limits;
+  GetArcLimits(arc, limits);
+  return limits;
+}
+
 void VekCurve::GetArcLimits(int arc, VekCrvLimits& limits) const {
   GetInternalArcLimits(arc, limits);
   if (limits.IsEmpty()) return;
@@ -267,6 +279,12 @@ unsigned VekCurve::GetChangeCounter() const { return VekGeometry::GetChangeCount
 
 void VekCurve::GetBoundingBox(VekMathBox& box) const { GetBoundingBox(GetLimits(), box); }
 
+VekMathBox VekCurve::GetBoundingBox(const VekCrvLimits& limits) const {
+  VekMathBox box;
+  GetBoundingBox(limits, box);
+  return box;
+}
+
 void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const {
   box.SetEmpty();
   if (limits.IsEmpty()) return;
@@ -275,12 +293,10 @@ void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const
   limits.GetLocalExtremities(low, high, first, last);
   // Boxes of whole arcs are kept; only parts at the ends are enclosed anew.
   const auto addPart = [&](int arc) {
-    VekCrvLimits whole;
-    GetArcLimits(arc, whole);
+    const VekCrvLimits whole = GetArcLimits(arc);
     const double from = whole.GetLow().GetLocalParam(), to = whole.GetHigh().GetLocalParam();
     if (!whole.IsEmpty() && (arc != first || low == from) && (arc != last || high == to)) return false;
-    VekCrvLimits span;
-    GetInternalArcLimits(arc, span);
+    const VekCrvLimits span = GetInternalArcLimits(arc);
     VekMathBox part;
     ComputeBox(arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), part);
     box.AddInside(part);
@@ -310,8 +326,7 @@ const VekCurve::ArcBoxes& VekCurve::GetArcBoxes() const {
     std::vector<VekMathBox> boxes(static_cast<size_t>(GetNumberOfArcs()));
     for (size_t i = 0; i < boxes.size(); ++i) {
       const int arc = first + static_cast<int>(i);
-      VekCrvLimits limits;
-      GetArcLimits(arc, limits);
+      const VekCrvLimits limits = GetArcLimits(arc);
       if (!limits.IsEmpty())
         ComputeBox(arc, limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam(), boxes[i]);
     }
@@ -332,8 +347,7 @@ std::vector<VekCurve::ArcPair> VekCurve::FindArcsNear(const ArcRun& a, const Arc
   const auto getRow = [](const ArcRun& run) -> VekArcRow {
     const ArcBoxes& boxes = run.curve->GetArcBoxes();
     const auto getForms = [&run, first = boxes.firstArc](int i, VekMathBernstein forms[3]) {
-      VekCrvLimits limits;
-      run.curve->GetArcLimits(first + i, limits);
+      const VekCrvLimits limits = run.curve->GetArcLimits(first + i);
       const VekMathInterval whole(limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam());
       const VekMathFunctionX* xyz[3];
       run.curve->GetArcEquation(first + i, xyz[0], xyz[1], xyz[2]);

@@ -64,7 +64,9 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   // not exist, gives empty limits.
   virtual void GetArcLimits(int arc, VekCrvLimits& limits) const;
   virtual void GetInternalArcLimits(int arc, VekCrvLimits& limits) const;  // the whole knot span
-  virtual const VekKnotVector* GetKnotVector() const;                      // null when the kind has none
+  VekCrvLimits GetArcLimits(int arc) const;
+  VekCrvLimits GetInternalArcLimits(int arc) const;
+  virtual const VekKnotVector* GetKnotVector() const;  // null when the kind has none
 
   // --- Evaluation
   // The arc recorded in the parameter is evaluated, so derivatives at a knot are one-sided. Derivatives are those of
@@ -90,6 +92,7 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   // --- Boxes: they contain the curve, and exceed it by no more than 1 % of the arc's size
   void GetBoundingBox(VekMathBox& box) const override;  // over the current limits
   virtual void GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const;
+  VekMathBox GetBoundingBox(const VekCrvLimits& limits) const;
   virtual void GetArcBox(int arc, VekMathBox& box) const;
   virtual int GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const;  // 0 when it cannot be made
   // Calls visit(arc) for the arcs from `first` to `last` whose boxes come within a distance of the point, near ones

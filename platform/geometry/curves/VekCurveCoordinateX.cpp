@@ -113,8 +113,7 @@ bool VekCurveCoordinateX::AddWholeArcs(int first, int last, int order, VekMathIn
     return std::make_unique<ArcImages>(
         changes, start, VekMathImageTree(knots ? knots->GetNumberOfArcs() : 1, 9, [&](int i, VekMathInterval* rows) {
           VekMathInterruption::Check();
-          VekCrvLimits span;
-          curve_->GetInternalArcLimits(start + i, span);
+          const VekCrvLimits span = curve_->GetInternalArcLimits(start + i);
           if (!span.IsEmpty()) curve_->EvalInterval(start + i, 0, span.GetHigh().GetLocalParam(), 7, rows);
         }));
   });
@@ -135,8 +134,7 @@ void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathIn
     curve_->GetParamReference()->Locate(low, first, start);
     curve_->GetParamReference()->Locate(high, last, end);
     const auto getLength = [&](int arc) {
-      VekCrvLimits span;
-      curve_->GetInternalArcLimits(arc, span);
+      const VekCrvLimits span = curve_->GetInternalArcLimits(arc);
       return span.GetHigh().GetLocalParam();
     };
     const double sliver = VekMathImageTree::kSliver;
@@ -171,8 +169,7 @@ void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathIn
 std::unique_ptr<VekCurveCoordinateX::Proxy> VekCurveCoordinateX::CreateProxy() const {
   auto proxy = std::make_unique<Proxy>();
   proxy->changes = curve_->GetChangeCounter();
-  VekCrvLimits arc;
-  curve_->GetArcLimits(arc_, arc);
+  const VekCrvLimits arc = curve_->GetArcLimits(arc_);
   if (arc.IsEmpty()) return proxy;
   double low = arc.GetLow().GetLocalParam(), high = arc.GetHigh().GetLocalParam();
   // Where the definition goes on and on, the part in use.

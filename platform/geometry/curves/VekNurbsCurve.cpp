@@ -71,8 +71,7 @@ void VekNurbsCurve::ComputeBox(int arc, double low, double high, VekMathBox& box
 }
 
 void VekNurbsCurve::GetArcBox(int arc, VekMathBox& box) const {
-  VekCrvLimits span;
-  GetInternalArcLimits(arc, span);
+  const VekCrvLimits span = GetInternalArcLimits(arc);
   box.SetEmpty();
   if (span.IsEmpty()) return;
   double lows[3], highs[3];

@@ -6,7 +6,6 @@
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekMathCircle.h"
-#include "VekMathConstants.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekPEllipse.h"

@@ -113,6 +113,12 @@ void VekPCurve::GetSurParam(const VekCrvParam& param, VekSurParam& p) const {
   EvalUV(param, VekCrvEvalCommand::EvalPoint, &p);
 }
 
+VekSurParam VekPCurve::GetSurParam(const VekCrvParam& param) const {
+  VekSurParam p;
+  GetSurParam(param, p);
+  return p;
+}
+
 std::unique_ptr<VekCurveEquations> VekPCurve::CreateEquationsUV() const { return nullptr; }
 
 void VekPCurve::GetEquationUV(const VekMathFunctionX*& u, const VekMathFunctionX*& v) const {
@@ -132,6 +138,12 @@ void VekPCurve::ComputeRangeUV(int arc, double low, double high, double* lows, d
       highs);
 }
 
+VekSurLimits VekPCurve::GetBoxUV(const VekCrvLimits& limits) const {
+  VekSurLimits box;
+  GetBoxUV(limits, box);
+  return box;
+}
+
 void VekPCurve::GetBoxUV(const VekCrvLimits& limits, VekSurLimits& box) const {
   box.SetEmpty();
   if (limits.IsEmpty()) return;
@@ -149,8 +161,7 @@ void VekPCurve::GetBoxUV(const VekCrvLimits& limits, VekSurLimits& box) const {
 }
 
 void VekPCurve::GetArcBoxUV(int arc, VekSurLimits& box) const {
-  VekCrvLimits limits;
-  GetArcLimits(arc, limits);
+  const VekCrvLimits limits = GetArcLimits(arc);
   GetBoxUV(limits, box);
 }
 
@@ -176,8 +187,7 @@ int VekPCurve::InvertSurParam(const VekSurParam& p, VekCrvParam& param) const {
   const bool atHigh = best.global >= limits.GetHighParam() - tolerance.Epsg();
   if (atLow || atHigh) {
     const auto eval = [&](double share) {
-      VekSurParam at;
-      GetSurParam(CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)), at);
+      const VekSurParam at = GetSurParam(CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)));
       return at;
     };
     if (eval(0).DistanceTo(eval(1)) <= reach && VekLeavesStart(reach, eval)) {

@@ -26,11 +26,13 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
                       VekMathVector2D* d1 = nullptr, VekMathVector2D* d2 = nullptr,
                       VekMathVector2D* d3 = nullptr) const;
   void GetSurParam(const VekCrvParam& param, VekSurParam& p) const;
+  VekSurParam GetSurParam(const VekCrvParam& param) const;
   // The u and v functions, of the global parameter or of an arc's local value; lifetimes as for the functions in space.
   virtual void GetEquationUV(const VekMathFunctionX*& u, const VekMathFunctionX*& v) const;
   virtual void GetArcEquationUV(int arc, const VekMathFunctionX*& u, const VekMathFunctionX*& v) const;
   // The range of surface parameters that the curve covers.
   virtual void GetBoxUV(const VekCrvLimits& limits, VekSurLimits& box) const;
+  VekSurLimits GetBoxUV(const VekCrvLimits& limits) const;
   virtual void GetArcBoxUV(int arc, VekSurLimits& box) const;
   // Finds the curve parameter of a surface parameter. Returns 0 when it is not on the curve, 1 found, 2 found at the
   // closing point of a closed curve, with the parameter of the low end.

@@ -5,7 +5,6 @@
 #include "VekEllipse.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
-#include "VekMathConstants.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekSurface.h"

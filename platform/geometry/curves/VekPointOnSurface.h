@@ -16,6 +16,7 @@ class PELMORA_EXPORT VekPointOnSurface : public VekPoint {
 
   VekSurface* GetSurface() const { return surface_; }
   using VekPoint::GetSurParam;
+  const VekSurParam& GetSurParam() const { return param_; }
   void GetSurParam(VekSurParam& param) const { param = param_; }
   int GetSurParam(const VekSurface* surface, VekSurParam& param) const override;
   void GetCoord(VekMathPoint& point) const override;

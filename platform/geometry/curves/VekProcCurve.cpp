@@ -116,8 +116,7 @@ bool VekProcCurve::ExpandNormal(int order, const T* derivatives, VekSeries<T>* n
 
 void VekProcCurve::EvalLocal(int arc, double local, int orders, double* rows) const {
   const int order = std::bit_width(static_cast<unsigned>(orders) & 63) - 1;
-  VekCrvLimits span;
-  underlying_->GetInternalArcLimits(arc, span);
+  const VekCrvLimits span = underlying_->GetInternalArcLimits(arc);
   const double length = span.IsEmpty() ? 1 : span.GetHighParam() - span.GetLowParam();
   // The fifth derivative would need the sixth one of the underlying curve, which curves don't give: there the normal
   // counts as straight. Evaluating that curve more than once would multiply in chains.

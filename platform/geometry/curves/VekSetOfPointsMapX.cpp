@@ -43,8 +43,7 @@ std::vector<double> FindPlacesInArcs(const VekCurve& curve, double from, double 
   int first, last;
   Ordered(curve.CreateParam(from), curve.CreateParam(to)).GetLocalExtremities(unused[0], unused[1], first, last);
   for (int arc = first; arc <= last && first < last; ++arc) {
-    VekCrvLimits limits;
-    curve.GetArcLimits(arc, limits);
+    const VekCrvLimits limits = curve.GetArcLimits(arc);
     if (!limits.IsEmpty()) places.push_back(std::lerp(limits.GetLowParam(), limits.GetHighParam(), kInArc));
   }
   return places;

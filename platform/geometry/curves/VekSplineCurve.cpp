@@ -70,8 +70,7 @@ void VekSplineCurve::ComputeBox(int arc, double low, double high, VekMathBox& bo
 }
 
 void VekSplineCurve::GetArcBox(int arc, VekMathBox& box) const {
-  VekCrvLimits span;
-  GetInternalArcLimits(arc, span);
+  const VekCrvLimits span = GetInternalArcLimits(arc);
   box.SetEmpty();
   if (span.IsEmpty()) return;
   double lows[3], highs[3];

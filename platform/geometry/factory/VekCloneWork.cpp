@@ -215,8 +215,7 @@ VekGeometry* VekCloneWork::CopyMoved(const VekGeometry* object, int mode) {
       VekSurLimits limits = surface->GetLimits();
       for (const auto& [curve, needed] : neededLimits) {
         if (curve->GetSurface() != surface) continue;
-        VekSurLimits box;
-        curve->GetBoxUV(needed, box);
+        const VekSurLimits box = curve->GetBoxUV(needed);
         limits.AddInside(box);
       }
       limits.ApplyTransformation2D(map->second);

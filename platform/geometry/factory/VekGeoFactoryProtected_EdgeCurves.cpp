@@ -66,8 +66,7 @@ bool KeepNear(const Limited& a, const Limited& b, bool reversed, double distance
     int first, last;
     own.limits.GetLocalExtremities(unused[0], unused[1], first, last);
     for (int arc = first; arc <= last && first < last; ++arc) {
-      VekCrvLimits range;
-      own.curve->GetArcLimits(arc, range);
+      const VekCrvLimits range = own.curve->GetArcLimits(arc);
       if (range.IsEmpty()) continue;
       const double t = std::lerp(range.GetLowParam(), range.GetHighParam(), kInArc), ratio = (t - low) / (high - low);
       if (ratio > 0 && ratio < 1 && own.At(ratio).DistanceTo(other.At(reversed ? 1 - ratio : ratio)) > distance)

@@ -8,7 +8,6 @@
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
-#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekLeavesStart.h"

@@ -26,6 +26,7 @@ class PELMORA_EXPORT VekCanonicalSurface : public VekSurface {
   int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
 
+  const VekMathAxis& GetAxis() const { return axis_; }
   void GetAxis(VekMathAxis& axis) const { axis = axis_; }
   void GetAngles(double& a0, double& a1) const { GetNaturalRange(1, a0, a1); }  // theta over the current limits
   double GetParamUnit(int direction) const {

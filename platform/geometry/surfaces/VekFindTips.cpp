@@ -120,8 +120,7 @@ std::vector<double> VekFindCusps(const VekSurface& surface, int k) {
   int first, last;
   profile->GetMaxLimits().GetLocalExtremities(low, high, first, last);
   for (int arc = first; arc <= last; ++arc) {
-    VekCrvLimits span;
-    profile->GetInternalArcLimits(arc, span);
+    const VekCrvLimits span = profile->GetInternalArcLimits(arc);
     const size_t known = cusps.size();
     VekFindCusps(*profile, arc, arc == first ? low : span.GetLow().GetLocalParam(),
                  arc == last ? high : span.GetHigh().GetLocalParam(), cusps);

@@ -64,8 +64,7 @@ Tube OffsetOf(const VekCylinder& cylinder, double offset) {
 VekSurface* CreateCanonical(VekGeoFactory* holder, VekSurface* basic, double offset) {
   const double least = basic->GetToleranceObject().Resolution();
   const auto* const canonical = static_cast<const VekCanonicalSurface*>(basic);
-  VekMathAxis axis;
-  canonical->GetAxis(axis);
+  VekMathAxis axis = canonical->GetAxis();
   // Outwards along the normal for a right-handed axis system.
   const double outward = canonical->IsLeftHanded() ? -offset : offset;
   if (const auto* const cylinder = dynamic_cast<const VekCylinder*>(basic)) {
@@ -124,8 +123,7 @@ bool IsComputedFrom(const VekSurface& surface, const VekSurface& basic, double o
   if (type == VekCylinder::kType) {
     const auto &from = static_cast<const VekCylinder&>(basic), &cylinder = static_cast<const VekCylinder&>(surface);
     const Tube expected = OffsetOf(from, offset);
-    VekMathAxis found;
-    cylinder.GetAxis(found);
+    const VekMathAxis found = cylinder.GetAxis();
     return AreSame(from.GetMap(1), cylinder.GetMap(1)) && AreSame(from.GetMap(2), cylinder.GetMap(2)) &&
            std::fabs(cylinder.GetRadius() - expected.radius) <= resolution &&
            found.GetOrigin().SquareDistanceTo(expected.axis.GetOrigin()) <= resolution * resolution &&

@@ -114,8 +114,7 @@ const VekPatchBlock::Tangents& VekPatchBlock::GetTangents() const {
       for (int c = 0; c < 6; ++c) low[c] = over[3 + c].GetMin(), high[c] = over[3 + c].GetMax();
     } else if (IsSinglePatch()) {
       VekMathInterruption::Check();
-      VekSurLimits limits;
-      surface_.GetPatchLimits(first_[0], first_[1], limits);
+      const VekSurLimits limits = surface_.GetPatchLimits(first_[0], first_[1]);
       double u0, v0, u1, v1;
       limits.GetExtremities(u0, v0, u1, v1);
       if (!limits.IsEmpty())

@@ -15,7 +15,6 @@
 #include "VekMathPolynomXY.h"
 #include "VekMathTransformation1D.h"
 #include "VekReportIf.h"
-#include "VekSurfaceInversion.h"
 #include "VekTolerance.h"
 
 namespace {

@@ -152,8 +152,7 @@ bool VekProcOffsetSurface::IsOfWrongSide(int i, int j, double u, double v, const
     }
   // Where Su x Sv vanishes without turning round, it points to one side on both sides of the pole, and its second
   // derivative shows that one.
-  VekSurLimits patch;
-  base_->GetPatchLimits(i, j, patch);
+  const VekSurLimits patch = base_->GetPatchLimits(i, j);
   if (patch.IsEmpty()) return false;
   double x[4], jet[30];
   patch.GetExtremities(x[0], x[1], x[2], x[3]);
@@ -220,8 +219,7 @@ struct Pole {
 std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, const VekMathInterval& u,
                              const VekMathInterval& v) {
   const VekSurface& base = *offset.GetReferenceSurface();
-  VekSurLimits patch;
-  base.GetPatchLimits(i, j, patch);
+  const VekSurLimits patch = base.GetPatchLimits(i, j);
   if (patch.IsEmpty()) return std::nullopt;
   double x[4], used[4];
   patch.GetExtremities(x[0], x[2], x[1], x[3]);

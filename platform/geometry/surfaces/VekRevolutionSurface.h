@@ -26,6 +26,7 @@ class PELMORA_EXPORT VekRevolutionSurface : public VekSurface {
 
   VekCurve* GetProfile() const { return profile_.GetCurve(); }
   void SetProfile(VekCurve* profile);  // the parameter unit of v stays
+  const VekMathAxis& GetAxis() const { return axis_; }
   void GetAxis(VekMathAxis& axis) const { axis = axis_; }
   void GetProfileLimits(VekCrvLimits& limits) const;  // the current u range on the profile
   void GetAngles(double& a0, double& a1) const;       // over the current limits

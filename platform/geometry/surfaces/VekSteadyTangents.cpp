@@ -204,8 +204,7 @@ std::shared_ptr<const VekSteadyTangents> VekSteadyTangents::Create(const VekSurf
   result->starts_.assign(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfArcs());
   result->turned_ = turned;
   if (!turned) return result;
-  VekMathAxis axis;
-  turned->GetAxis(axis);
+  const VekMathAxis axis = turned->GetAxis();
   const VekMathPoint& centre = axis.GetOrigin();
   const VekMathVector up = axis.GetThirdDirection();
   const auto getFoot = [&](const double* point) { return centre + (VekMathPoint(point) - centre) * up * up; };

@@ -135,6 +135,12 @@ void VekSurface::GetInternalPatchLimits(int i, int j, VekSurLimits& limits) cons
     limits.SetEmpty();
 }
 
+VekSurLimits VekSurface::GetPatchLimits(int i, int j) const {
+  VekSurLimits limits;
+  GetPatchLimits(i, j, limits);
+  return limits;
+}
+
 void VekSurface::GetPatchLimits(int i, int j, VekSurLimits& limits) const {
   double maxU0, maxV0, maxU1, maxV1, u0, v0, u1, v1;
   GetMaxLimits().GetExtremities(maxU0, maxV0, maxU1, maxV1);

@@ -95,6 +95,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // Clipped by the maximal limits, never by the current ones. A patch that does not exist or has no width gives a
   // non-zero state.
   virtual void GetPatchLimits(int i, int j, VekSurLimits& limits) const;
+  VekSurLimits GetPatchLimits(int i, int j) const;
   virtual void GetInternalPatchLimits(int i, int j, VekSurLimits& limits) const;  // the whole knot cell
   virtual const VekKnotVector* GetKnotVectorU() const;                            // null when the kind has none
   virtual const VekKnotVector* GetKnotVectorV() const;
@@ -138,6 +139,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // They are never smaller than the surface, and larger by at most 1 % of its size. The given box is replaced.
   void GetBoundingBox(VekMathBox& box) const override;  // over the current limits
   virtual void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const;
+  VekMathBox GetBoundingBox(const VekSurLimits& limits) const;
   virtual void GetPatchBox(int i, int j, VekMathBox& box) const;
   virtual void GetInternalPatchBox(int i, int j, VekMathBox& box) const;
   // Gives a box that may be much too large, for quick rejections: the number of patches hardly affects the time.

@@ -37,8 +37,7 @@ double Regularity(const VekCurve& profile, const VekMathAxis& axis, double t, do
 // The places where the surface folds, each the lowest of its neighbourhood.
 std::vector<double> FindFolds(const VekRevolutionSurface& surface, double low, double high) {
   const VekCurve& profile = *surface.GetProfile();
-  VekMathAxis axis;
-  surface.GetAxis(axis);
+  const VekMathAxis axis = surface.GetAxis();
   const double resolution = surface.GetToleranceObject().Resolution();
   double radius;
   const auto value = [&](double t) { return Regularity(profile, axis, t, &radius); };
@@ -140,8 +139,7 @@ void VekExactUVBox(const VekPCurve* curve, const VekCrvParam& low, const VekCrvP
   VekCrvParam places[4];
   bool isFirst = true;
   const auto take = [&](const VekCrvParam& at) {
-    VekSurParam place;
-    curve->GetSurParam(at, place);
+    const VekSurParam place = curve->GetSurParam(at);
     const double values[2] = {place.GetParamU(), place.GetParamV()};
     for (int k = 0; k < 4; ++k) {
       const double value = values[k % 2];

@@ -448,6 +448,12 @@ void BoxSearch::AddCutPatch(const VekPatchBlock& patch) {
 
 void VekSurface::GetBoundingBox(VekMathBox& box) const { GetBoundingBox(GetLimits(), box); }
 
+VekMathBox VekSurface::GetBoundingBox(const VekSurLimits& limits) const {
+  VekMathBox box;
+  GetBoundingBox(limits, box);
+  return box;
+}
+
 void VekSurface::GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const {
   if (limits.IsEmpty()) return box.SetEmpty();
   const auto compute = [&] { return BoxSearch(*GetBasicSurface(), limits).Run(); };
@@ -471,8 +477,7 @@ void VekSurface::GetPatchBox(int i, int j, VekMathBox& box) const {
     box = *known;
     return;
   }
-  VekSurLimits limits;
-  GetPatchLimits(i, j, limits);
+  const VekSurLimits limits = GetPatchLimits(i, j);
   if (limits.IsEmpty()) {
     box.SetEmpty();
     return;
@@ -543,8 +548,7 @@ void VekSurface::GetHullExtents(int i0, int j0, int i1, int j1, int n, const Vek
   for (int k = 0; k < n; ++k) extents[k] = VekMathInterval(HUGE_VAL, -HUGE_VAL);
   for (int i = i0; i <= i1; ++i)
     for (int j = j0; j <= j1; ++j) {
-      VekSurLimits limits;
-      GetPatchLimits(i, j, limits);
+      const VekSurLimits limits = GetPatchLimits(i, j);
       if (limits.IsEmpty()) continue;
       double u0, v0, u1, v1, middle[3];
       limits.GetExtremities(u0, v0, u1, v1);

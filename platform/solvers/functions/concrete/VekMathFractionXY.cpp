@@ -5,7 +5,6 @@
 #include "VekMathBernsteinXY.h"
 #include "VekMathConstants.h"
 #include "VekMathJets.h"
-#include "VekTolerance.h"
 
 VekMathFractionXY::VekMathFractionXY(const VekMathFunctionXY* num, const VekMathFunctionXY* den)
     : VekMathCompositeFunction({num, den}) {

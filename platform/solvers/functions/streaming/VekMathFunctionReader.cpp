@@ -104,10 +104,7 @@ std::vector<double> ReadDoubles(VekMathStream& stream, int count) {
   return values;
 }
 
-double ReadDouble(VekMathStream& stream) {
-  const double value = stream.Read<double>();
-  return value;
-}
+double ReadDouble(VekMathStream& stream) { return stream.Read<double>(); }
 
 // The parts of a composite, until it has made its own copies.
 template <class F>

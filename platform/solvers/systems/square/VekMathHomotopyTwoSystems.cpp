@@ -12,7 +12,6 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathSystem.h"
 #include "VekReportIf.h"
-#include "VekTolerance.h"
 
 namespace {
 

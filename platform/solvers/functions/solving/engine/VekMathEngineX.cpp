@@ -4,7 +4,6 @@
 
 #include "VekMathAttrList.h"
 #include "VekMathAttrScaleOption.h"
-#include "VekMathAttrTolObject.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPolish.h"

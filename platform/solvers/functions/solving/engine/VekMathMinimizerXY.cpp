@@ -7,8 +7,6 @@
 #include "VekHoldsBetween.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrPointerValue.h"
-#include "VekMathAttrScaleOption.h"
-#include "VekMathAttrTolObject.h"
 #include "VekMathBernsteinXY.h"
 #include "VekMathDescentXY.h"
 #include "VekMathFunctionXY.h"
