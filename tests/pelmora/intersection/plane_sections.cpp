@@ -406,7 +406,8 @@ TEST(PlaneSections, OfRoofsEndAtTheirCreases) {
     for (int j = 0; j < n[1]; ++j) knots[1].push_back(10 * j);
     return m.factory->CreateNurbsSurface(MakeKnots(degree, knots[0]), MakeKnots(1, knots[1]), 0, poles, nullptr);
   };
-  VekSurface *const roofs = build(1, {1, 1, 1, 1}, {0, 4, 0, 4, 0}), *const dome = build(2, {0, 4, 0}, {0, 1, 0});
+  VekSurface *const roofs = build(1, {1, 1, 1, 1}, {0, 4, 0, 4, 0}), *const dome = build(2, {0, 4, 0}, {0, 1, 0}),
+                    *const tent = build(1, {0, 4, 0}, {0, 1, 0});
   const struct {
     const char* name;
     VekSurface* surface;
@@ -419,6 +420,7 @@ TEST(PlaneSections, OfRoofsEndAtTheirCreases) {
       {"along the ridges", roofs, {0, 0, 4}, {0, 0, 1}, 0, 2, 60},
       {"upright across the ridges", roofs, {15, 0, 0}, {1, 0, 0}, 0, 4, 4 * std::hypot(10, 4)},
       {"on the dome", dome, {0, 0, 2}, {0, 0, 1}, 1, 0, 0},
+      {"on the tip of a tent", tent, {0, 0, 4}, {0, 0, 1}, 1, 0, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
