@@ -22,6 +22,12 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
   const int p = heights.GetDegree(0), q = heights.GetDegree(1), row = q + 1;
   const int n[2] = {static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())};
   const bool isClosed[2] = {heights.IsClosed(0), heights.IsClosed(1)};
+  const auto isPole = [&](int d, int line) {  // of one height, but no ground
+    const size_t f = static_cast<size_t>(d), a = 1 - f;
+    VekHeightPatches::Place x, y;
+    x[f] = y[f] = line, x[a] = 0, y[a] = 0.37 * n[a];
+    return (line == 0 || line == n[d]) && heights.GetLength(x, y) <= resolution;
+  };
   for (int i = 0; i < n[0]; ++i)
     for (int j = 0; j < n[1]; ++j) {
       if (!heights.MayReachPlane(i, j)) continue;
@@ -40,8 +46,10 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
       };
       const auto isBorder = [&](int d, int line) { return (line == 0 || line == n[d]) && !isClosed[d]; };
       add(0, (p + 1) * row, 1, 1, 0, true);
-      add(0, row, 1, isBorder(0, i) ? 1 : p, row), add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row);
-      add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1), add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1);
+      if (!isPole(0, i)) add(0, row, 1, isBorder(0, i) ? 1 : p, row);
+      if (!isPole(0, i + 1)) add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row);
+      if (!isPole(1, j)) add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1);
+      if (!isPole(1, j + 1)) add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1);
     }
   std::vector<double>& known = levels[levels[1].empty() && heights.IsFreeForm() ? 0 : 1];  // others are no typed ground
   if (known.empty()) return resolution;
