@@ -79,7 +79,6 @@ class LinesByPatch {
   void Add(const std::vector<Place>& line) {
     const size_t rank = lines_.size();
     lines_.push_back({line, {}});
-    for (const Place& x : line) lines_.back().points.push_back(heights_.EvalPoint(x));
     const auto add = [&](const Place& x) {
       std::vector<size_t>& here = ranks_[{static_cast<int>(x[0]), static_cast<int>(x[1])}];
       if (here.empty() || here.back() != rank) here.push_back(rank);
@@ -105,12 +104,17 @@ class LinesByPatch {
           near.insert(near.end(), here->second.begin(), here->second.end());
     std::sort(near.begin(), near.end());
     near.erase(std::unique(near.begin(), near.end()), near.end());
-    return std::ranges::any_of(near, [&](size_t rank) { return holds(lines_[rank]); });
+    return std::ranges::any_of(near, [&](size_t rank) {
+      KnownLine& line = lines_[rank];
+      if (line.points.empty())
+        for (const Place& place : line.places) line.points.push_back(heights_.EvalPoint(place));
+      return holds(line);
+    });
   }
 
  private:
   const VekHeightPatches& heights_;
-  std::vector<KnownLine> lines_;
+  mutable std::vector<KnownLine> lines_;  // with their points from the first question on
   std::map<std::array<int, 2>, std::vector<size_t>> ranks_;
 };
 
