@@ -112,12 +112,12 @@ void VekSectionBySigns::AddStretch(const Stretch& given) {
     if (stretch.low == 0 && stretch.high == end_[a]) lines_.push_back({Touch, false, {from}});
     return;
   }
-  const bool isSeam =
-      stretch.line == end_[f] && VekHoldsBetween([&](double share) {  // told from the other side
-        Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)}, twin = at;
-        twin[f] = 0;
-        return IsOnStretch(twin) && heights_.EvalPoint(at).DistanceTo(heights_.EvalPoint(twin)) <= resolution_;
-      });
+  const bool isSeam = isBorder && VekHoldsBetween([&](double share) {  // told from the other side
+                        const Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)};
+                        Place twin = at;
+                        twin[f] = stretch.line == 0 ? end_[f] : 0;
+                        return (IsOnStretch(twin) || IsOnGround(twin)) && heights_.GetLength(at, twin) <= resolution_;
+                      });
   stretches_.push_back(stretch);
   if (!isSeam) lines_.push_back({Border, false, {from, to}});
 }

@@ -147,6 +147,14 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
       return foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x);
     });
   };
+  const auto isKnown = [&](const Place& x) {
+    if (isOnContact(x) || isOnChain(x)) return true;
+    return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {  // from the other side of a seam
+      Place twin = x;
+      twin[d] = x[d] < 0.5 * end_[d] ? end_[d] : 0;
+      return heights_.GetLength(x, twin) <= kThin * resolution_ && (isOnContact(twin) || isOnChain(twin));
+    });
+  };
   const auto findChain = [&](const Place& x) {  // the nearest place on one
     Foot nearest;
     chains.HasNear(x, [&](const auto& line) {
@@ -199,11 +207,11 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     VekValley valley(heights_, resolution_, near_, isOnGround);
     constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
     const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
-    if (isHidden && !hasFloor && !isOnContact(low) && !isOnChain(low)) {  // on a seam it may have none
+    if (isHidden && !hasFloor && !isKnown(low)) {  // on a seam it may have none
       known.Add({low}), lines_.push_back({Touch, false, {low}});
       return;
     }
-    if (!hasFloor || isOnContact(x) || isOnChain(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
+    if (!hasFloor || isKnown(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
     if (!isLast && valley.GetWidth() > near) return void(wide.emplace_back(valley.GetWidth(), &cell));
     VekValley::Contact contact = valley.Follow(x);
     const auto isWithin = [&](double distance) {
