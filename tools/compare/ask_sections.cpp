@@ -31,11 +31,16 @@ static VekSurface* DrawSurface(VekGeoFactory* factory, SceneNumbers& numbers) {
   const int rule = numbers.Integer(0, 4);
   const auto getHeight = [&](int i, int j) -> double {
     switch (rule) {
-      case 0: return heights[0][i];
-      case 1: return heights[0][i] + heights[1][j];
-      case 2: return heights[0][i] * heights[1][j];
-      case 3: return (i * i - j * j) / 2.;
-      default: return std::abs(2 * i - count[0] + 1);  // a groove
+      case 0:
+        return heights[0][i];
+      case 1:
+        return heights[0][i] + heights[1][j];
+      case 2:
+        return heights[0][i] * heights[1][j];
+      case 3:
+        return (i * i - j * j) / 2.;
+      default:
+        return std::abs(2 * i - count[0] + 1);  // a groove
     }
   };
   VekMathGridOfPoints poles(count[0], count[1]);

@@ -88,8 +88,8 @@ struct CircleOnLineSections {
   void operator()(const Real* x, Real* f) const {
     const VekPlace<Real> held = VekPlaceOnCurve(*line, x[0]), other = VekPlaceOnSurface(surface, x + 1);
     const Seen<Real> seen(held, other);
-    // The way between both contacts mirrors one normal to the other. A root of the angle between curve and surface would
-    // bend too much.
+    // The way between both contacts mirrors one normal to the other. A root of the angle between curve and surface
+    // would bend too much.
     f[0] = (seen.normalAside * (seen.up * seen.up - seen.aside * seen.aside) -
             seen.normalUp * seen.up * seen.aside * Real(2)) *
            Real(1 / seen.GetLength());

@@ -108,8 +108,7 @@ bool VekLevelPatches::IsFlatter(int i, int j, double height) const {
 void VekLevelPatches::FindGround() {
   for (int i = 0; i < n_[0]; ++i)
     for (int j = 0; j < n_[1]; ++j)
-      if (IsNear(i, j) && KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j)))
-        isGround_[GetRank(i, j)] = 1;
+      if (IsNear(i, j) && KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j))) isGround_[GetRank(i, j)] = 1;
 }
 
 // --- Borders that are not quite level
