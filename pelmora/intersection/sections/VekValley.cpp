@@ -241,8 +241,11 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     if (std::max(rises[i - 1], rises[i]) <= floor + kLow * most) low += ranks[i] - ranks[i - 1];
   const auto risesEvenly = [&](size_t end) {  // as a parabola does
     const double half = 0.5 * (ranks[lowest] + ranks[end]);
-    const size_t middle = static_cast<size_t>(std::lower_bound(ranks.begin(), ranks.end(), half) - ranks.begin());
-    return rises[end] - floor <= kSame * resolution_ || rises[middle] - floor <= kEven * (rises[end] - floor);
+    const size_t next = static_cast<size_t>(std::upper_bound(ranks.begin(), ranks.end() - 1, half) - ranks.begin());
+    const Place &before = places[next - 1], &after = places[next];
+    const double share = (half - ranks[next - 1]) / (ranks[next] - ranks[next - 1]);
+    const Place middle{std::lerp(before[0], after[0], share), std::lerp(before[1], after[1], share)};
+    return rises[end] - floor <= kSame * resolution_ || GetHeight(middle) - floor <= kEven * (rises[end] - floor);
   };
   valley.places = {places[lowest]};
   if (all < kShortest * resolution_ ||

@@ -472,6 +472,24 @@ TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
   }
 }
 
+// Near the top of a ring its tangent plane leaves it slowly along the ring, but still touches it in one place.
+TEST(PlaneSections, OfARingByItsTangentPlaneAreSinglePlaces) {
+  const TestModel m;
+  constexpr double kRadius = 20, kTube = 5, kLongitude = 0.7;
+  VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(), kRadius, 0, Vek2PI, kTube, 0, Vek2PI);
+  for (int latitude = -85; latitude <= 85; latitude += 5) {
+    const double angle = latitude * VekPI / 180;
+    const VekMathVector out(std::cos(kLongitude), std::sin(kLongitude), 0), up(0, 0, 1);
+    const VekMathVector normal = out * std::cos(angle) + up * std::sin(angle), along = up ^ out;
+    VekPlane* const plane =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint() + kRadius * out + kTube * normal, along, normal ^ along));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ring, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 1) << latitude;
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << latitude;
+  }
+}
+
 // Surfaces that are no free forms themselves are cut in the same way.
 TEST(PlaneSections, OfDrawnAndTurnedProfilesAreWhole) {
   const TestModel m(1);
