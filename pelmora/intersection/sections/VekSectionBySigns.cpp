@@ -343,19 +343,20 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
     auto operator<=>(const Cut&) const = default;
   };
   std::vector<Cut> cuts;
-  for (const auto& [x, least] : places) {
+  for (const auto& [place, least] : places) {
+    const Place& x = place;
     const VekMathPoint p = heights_.EvalPoint(x);
-    const auto isLevel = [&, &x = x](const Place& foot) {  // on the way there
+    const auto isLevel = [&](const Place& foot) {  // on the way there
       return std::ranges::all_of(std::array{0.23, 0.47, 0.71, 1.}, [&](double s) {
         return std::abs(Eval({std::lerp(x[0], foot[0], s), std::lerp(x[1], foot[1], s)})) <= 2 * heights_.GetHair();
       });
     };
-    const auto isHere = [&, &x = x](const Place& end) {
+    const auto isHere = [&](const Place& end) {
       constexpr double kThin = 30;  // in resolutions
       return heights_.GetLength(x, end) <= kThin * resolution_;
     };
-    const auto isBeside = [&, &x = x](const Place& foot) {  // from the end of a contact
-      constexpr double kBeside = 300;                       // in resolutions
+    const auto isBeside = [&](const Place& foot) {  // from the end of a contact
+      constexpr double kBeside = 300;               // in resolutions
       return heights_.IsOnBorder(x) || heights_.GetLength(x, foot) <= kBeside * resolution_;
     };
     size_t ends = 0;
@@ -375,10 +376,13 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
       const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0;
       const bool isNearest = share > 0 ? share < 1 : i > 0 && (p - a) * (a - heights_.EvalPoint(line[i - 1])) >= 0;
       const Place foot{std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)};
-      const bool isAtEnd =
-          !chains_[piece[0]].isClosed &&
-          std::min(heights_.GetLength(foot, line.front()), heights_.GetLength(foot, line.back())) <= resolution_;
-      if (isNearest && !isAtEnd && isLevel(foot) && (least > 2 || isBeside(foot)))
+      const auto isAtEnd = [&](const Place& end) {
+        const double length = heights_.GetLength(foot, end);
+        // A line that ends on a level side doesn't lead to another place of it, too.
+        return length <= resolution_ || (length <= heights_.GetLength(x, end) && IsOnStretch(x) && IsOnStretch(end));
+      };
+      const bool isEnd = !chains_[piece[0]].isClosed && (isAtEnd(line.front()) || isAtEnd(line.back()));
+      if (isNearest && !isEnd && isLevel(foot) && (least > 2 || isBeside(foot)))
         here.push_back({piece[0], i, share, heights_.GetLength(x, foot), x, foot}), isAway = false;
     }
     if (ends + 2 * here.size() >= least) cuts.insert(cuts.end(), here.begin(), here.end());
@@ -397,17 +401,22 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
     const std::vector<Place> line = std::move(chains_[rank].places);
     std::vector<std::vector<Place>> parts(1);
     double away = 0;  // from the last cut: there the line turns, as it belongs to another one from there on
-    const auto isTurning = [&](const Place& place, const Place& end) {
+    const auto isTurning = [&](const Place& place, const Place& next, const Place& end) {
       constexpr double kAround = 5;
-      return heights_.GetLength(place, end) < kAround * away;
+      return heights_.GetLength(place, end) < kAround * away &&
+             std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double s) {  // without the place it is as near
+               return std::abs(Eval({std::lerp(next[0], end[0], s), std::lerp(next[1], end[1], s)})) <= resolution_;
+             });
     };
     for (size_t i = 0; i < line.size(); ++i) {
-      if (i + 1 == line.size() || parts.back().size() != 1 || parts.size() == 1 || !isTurning(line[i], parts.back()[0]))
-        parts.back().push_back(line[i]);
+      std::vector<Place>& part = parts.back();
+      if (i + 1 == line.size() || part.size() != 1 || parts.size() == 1 || !isTurning(line[i], line[i + 1], part[0]))
+        part.push_back(line[i]);
       for (; k < cuts.size() && cuts[k].chain == rank && cuts[k].piece == i; ++k) {
         away = cuts[k].away;
-        while (parts.back().size() > 1 && isTurning(parts.back().back(), cuts[k].x)) parts.back().pop_back();
-        parts.back().push_back(cuts[k].x), parts.push_back({cuts[k].x});
+        std::vector<Place>& last = parts.back();
+        while (last.size() > 1 && isTurning(last.back(), last[last.size() - 2], cuts[k].x)) last.pop_back();
+        last.push_back(cuts[k].x), parts.push_back({cuts[k].x});
       }
     }
     if (chains_[rank].isClosed) {
