@@ -325,8 +325,15 @@ bool VekSectionBySigns::IsInSpot(const std::vector<Place>& places) const {
   });
 }
 
-// Cuts lines at places that they pass, if at least as many ends meet there then.
-void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& places) {
+struct VekSectionBySigns::Cut {
+  size_t chain, piece;
+  double share, away;
+  Place x, foot;
+  auto operator<=>(const Cut&) const = default;
+};
+
+std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
+    const std::vector<std::pair<Place, size_t>>& places) const {
   std::map<std::array<int, 2>, std::vector<std::array<size_t, 2>>> pieces;  // of chains, by the patches around them
   for (size_t i = 0; i < chains_.size() && !places.empty(); ++i)
     for (size_t k = 0; k + 1 < chains_[i].places.size(); ++k) {
@@ -336,12 +343,6 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
         for (int v = static_cast<int>(std::min(a[1], b[1]) - kNear); v <= std::max(a[1], b[1]) + kNear; ++v)
           pieces[{u, v}].push_back({i, k});
     }
-  struct Cut {
-    size_t chain, piece;
-    double share, away;
-    Place x, foot;
-    auto operator<=>(const Cut&) const = default;
-  };
   std::vector<Cut> cuts;
   for (const auto& [place, least] : places) {
     const Place& x = place;
@@ -396,6 +397,12 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
     else
       ++i;
   }
+  return cuts;
+}
+
+// Cuts lines at places that they pass, if at least as many ends meet there then.
+void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& places) {
+  const std::vector<Cut> cuts = FindCuts(places);
   for (size_t k = 0; k < cuts.size();) {
     const size_t rank = cuts[k].chain;
     const std::vector<Place> line = std::move(chains_[rank].places);

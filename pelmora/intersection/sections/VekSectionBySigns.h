@@ -51,6 +51,8 @@ class VekSectionBySigns {
   Shape MeasureShape(const double* b) const;
   std::optional<Place> FindSaddle(const Shape& shape, const double* b, const double* lengths, bool isLeast) const;
   const Place& GetSizes(int i, int j);
+  struct Cut;  // of a line
+  std::vector<Cut> FindCuts(const std::vector<std::pair<Place, size_t>>& places) const;
   void CutChains(const std::vector<std::pair<Place, size_t>>& places);
   bool IsInSpot(const std::vector<Place>& places) const;
 
@@ -64,7 +66,13 @@ class VekSectionBySigns {
 
   double Eval(const Place& x) const { return heights_.Eval(x); }
   // --- Contacts
+  struct Known;  // contacts, and lines along which the surface passes the plane
   void FindContacts(const std::vector<Place>& dips);
+  double FindContact(const Cell& cell, bool isLast, Known& known);
+  bool IsOnContact(const Known& known, const Place& x) const;
+  bool IsOnChain(const Known& known, const Place& x) const;
+  bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too
+  void EndAtOthers(const Known& known, size_t start, std::vector<Place>& places) const;
   void CleanTouches();
   double GetWayToGround(const Place& x, Place* foot = nullptr, Place* corner = nullptr) const;
   double GetSize() const {  // of the whole surface

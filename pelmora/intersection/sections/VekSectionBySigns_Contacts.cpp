@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <map>
 #include <utility>
 
@@ -120,138 +119,154 @@ class LinesByPatch {
 
 }  // namespace
 
-void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
-  const std::function<bool(const Place&)> isOnGround = [&](const Place& x) { return IsOnGround(x); };
-  LinesByPatch known(heights_), chains(heights_);
-  for (const Chain& chain : chains_) chains.Add(chain.places);
-  // Whether a place on a floor belongs to a known contact, or lies farther on. All of it may keep off the plane.
-  const auto isOnContact = [&](const Place& x) {
-    return known.HasNear(x, [&](const auto& line) {
-      const Foot foot = FindFoot(heights_, line, x);
-      if (foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x, Eval(foot.x))) return true;
-      const size_t count = line.places.size();
-      const bool isStart = foot.chord == 0 && foot.share == 0;
-      if (count == 1 || (!isStart && (foot.chord + 2 < count || foot.share < 1))) return false;
-      constexpr double kAhead = 0.9;  // a cosine
-      const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
-      const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
-      return way * on >= kAhead * way.Norm() * on.Norm() &&
-             std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, [&](double s) {
-               return std::abs(Eval({std::lerp(x[0], foot.x[0], s), std::lerp(x[1], foot.x[1], s)})) <= near_;
-             });
-    });
-  };
-  const auto isOnChain = [&](const Place& x) {
-    return chains.HasNear(x, [&](const auto& line) {
-      const Foot foot = FindFoot(heights_, line, x);
-      return foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x);
-    });
-  };
-  const auto isKnown = [&](const Place& x) {
-    if (isOnContact(x) || isOnChain(x)) return true;
-    return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {  // from the other side of a seam
-      Place twin = x;
-      twin[d] = x[d] < 0.5 * end_[d] ? end_[d] : 0;
-      return heights_.GetLength(x, twin) <= kThin * resolution_ && (isOnContact(twin) || isOnChain(twin));
-    });
-  };
+struct VekSectionBySigns::Known {
+  explicit Known(const VekHeightPatches& heights) : contacts(heights), chains(heights) {}
+  LinesByPatch contacts, chains;
+};
+
+// Whether a place on a floor belongs to a known contact, or lies farther on. All of it may keep off the plane.
+bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
+  return known.contacts.HasNear(x, [&](const auto& line) {
+    const Foot foot = FindFoot(heights_, line, x);
+    if (foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x, Eval(foot.x))) return true;
+    const size_t count = line.places.size();
+    const bool isStart = foot.chord == 0 && foot.share == 0;
+    if (count == 1 || (!isStart && (foot.chord + 2 < count || foot.share < 1))) return false;
+    constexpr double kAhead = 0.9;  // a cosine
+    const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
+    const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
+    return way * on >= kAhead * way.Norm() * on.Norm() &&
+           std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, [&](double s) {
+             return std::abs(Eval({std::lerp(x[0], foot.x[0], s), std::lerp(x[1], foot.x[1], s)})) <= near_;
+           });
+  });
+}
+
+bool VekSectionBySigns::IsOnChain(const Known& known, const Place& x) const {
+  return known.chains.HasNear(x, [&](const auto& line) {
+    const Foot foot = FindFoot(heights_, line, x);
+    return foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x);
+  });
+}
+
+bool VekSectionBySigns::IsKnown(const Known& known, const Place& x) const {
+  if (IsOnContact(known, x) || IsOnChain(known, x)) return true;
+  return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {  // from the other side of a seam
+    Place twin = x;
+    twin[d] = x[d] < 0.5 * end_[d] ? end_[d] : 0;
+    return heights_.GetLength(x, twin) <= kThin * resolution_ && (IsOnContact(known, twin) || IsOnChain(known, twin));
+  });
+}
+
+// Ends a contact where it meets a line along which the surface passes the plane, or a level side: it may have gone on
+// along that.
+void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vector<Place>& places) const {
   const auto findChain = [&](const Place& x) {  // the nearest place on one
     Foot nearest;
-    chains.HasNear(x, [&](const auto& line) {
+    known.chains.HasNear(x, [&](const auto& line) {
       if (const Foot foot = FindFoot(heights_, line, x); foot.distance < nearest.distance) nearest = foot;
       return false;
     });
     return nearest;
   };
-  // Ends a contact where it meets a line along which the surface passes the plane, or a level side: it may have gone on
-  // along that.
-  const auto cut = [&](std::vector<Place>& places, size_t start) {
-    for (size_t i = start; i < places.size(); ++i) {
-      if (std::abs(Eval(places[i])) > heights_.GetHair()) continue;
-      Place end;
-      if (!FindEnd(places[i], end)) {
-        Foot foot = findChain(places[i]);
-        if (foot.distance == HUGE_VAL || !IsNothingBetween(places[i], foot.x)) continue;
-        // From nearby it is known better, as long as the place isn't past it.
-        while (foot.distance > kThin * resolution_ && i + 1 < places.size()) {
-          const Foot next = findChain(places[i + 1]);
-          if (next.distance >= foot.distance ||
-              heights_.GetLength(foot.x, next.x) > std::max(0.25 * next.distance, kThin * resolution_))
-            break;
-          foot = next, ++i;
-        }
-        if (i + 1 == places.size() && foot.distance <= kThin * resolution_) return;
-        end = foot.x;
+  for (size_t i = start; i < places.size(); ++i) {
+    if (std::abs(Eval(places[i])) > heights_.GetHair()) continue;
+    Place end;
+    if (!FindEnd(places[i], end)) {
+      Foot foot = findChain(places[i]);
+      if (foot.distance == HUGE_VAL || !IsNothingBetween(places[i], foot.x)) continue;
+      // From nearby it is known better, as long as the place isn't past it.
+      while (foot.distance > kThin * resolution_ && i + 1 < places.size()) {
+        const Foot next = findChain(places[i + 1]);
+        if (next.distance >= foot.distance ||
+            heights_.GetLength(foot.x, next.x) > std::max(0.25 * next.distance, kThin * resolution_))
+          break;
+        foot = next, ++i;
       }
-      places.resize(i + 1), places.back() = end;
-      return;
+      if (i + 1 == places.size() && foot.distance <= kThin * resolution_) return;
+      end = foot.x;
     }
+    places.resize(i + 1), places.back() = end;
+    return;
+  }
+}
+
+// Returns the width of a floor that has to wait for the others, else 0.
+double VekSectionBySigns::FindContact(const Cell& cell, bool isLast, Known& known) {
+  const Place &low = cell.low, &high = cell.high;
+  const bool isHidden = low == high;  // the deepest place of a part that cannot be seen
+  Place x{0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
+  const auto passesThrough = [&](const KnownLine& line) {
+    const Place foot = FindFoot(heights_, line, x).x;
+    return low[0] <= foot[0] && foot[0] <= high[0] && low[1] <= foot[1] && foot[1] <= high[1];
   };
-  std::vector<std::pair<double, const Cell*>> wide;  // by width: where valleys are narrow, their floors are known best
-  const auto examine = [&](const Cell& cell, bool isLast) {
-    const Place &low = cell.low, &high = cell.high;
-    const bool isHidden = low == high;  // the deepest place of a part that cannot be seen
-    Place x{0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
-    const auto passesThrough = [&](const KnownLine& line) {
-      const Place foot = FindFoot(heights_, line, x).x;
-      return low[0] <= foot[0] && foot[0] <= high[0] && low[1] <= foot[1] && foot[1] <= high[1];
-    };
-    const auto isThere = [&](const Stretch& stretch) {
-      const size_t f = static_cast<size_t>(stretch.fixed);
-      return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
-             stretch.low <= high[1 - f];
-    };
-    if (std::ranges::any_of(stretches_, isThere) || known.HasNear(x, passesThrough) || chains.HasNear(x, passesThrough))
-      return;
-    const double near = 0.5 * heights_.GetLength(low, high);
-    VekValley valley(heights_, resolution_, near_, isOnGround);
-    constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
-    const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
-    if (isHidden && !hasFloor && !isKnown(low)) {  // on a seam it may have none
-      known.Add({low}), lines_.push_back({Touch, false, {low}});
-      return;
-    }
-    if (!hasFloor || isKnown(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
-    if (!isLast && valley.GetWidth() > near) return void(wide.emplace_back(valley.GetWidth(), &cell));
-    VekValley::Contact contact = valley.Follow(x);
-    const auto isWithin = [&](double distance) {
-      return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
-    };
-    for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
-      std::reverse(contact.places.begin(), contact.places.end());
-      const auto start = std::ranges::find(contact.places, x);
-      cut(contact.places, start == contact.places.end() ? contact.places.size() / 2
-                                                        : static_cast<size_t>(start - contact.places.begin()) + 1);
-    }
-    double length = 0;
-    for (size_t i = 1; i < contact.places.size(); ++i)
-      length += heights_.GetLength(contact.places[i - 1], contact.places[i]);
-    const Place &first = contact.places.front(), &last = contact.places.back();
-    constexpr double kBeside = 1e-6;
-    const bool isAcross =
-        std::abs(last[0] - first[0]) > end_[0] - kBeside || std::abs(last[1] - first[1]) > end_[1] - kBeside;
-    // Flat ground beside other lines is no line of its own, nor a place.
-    constexpr double kSlim = 6, kMostOfIt = 0.3;
-    if (contact.isLine && !isAcross && length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
-      contact = {false, false, {x}};
-      const auto isBeside = isWithin(valley.GetWidth());
-      if (chains.HasNear(x, isBeside) || known.HasNear(x, isBeside) || GetWayToGround(x) <= 2 * valley.GetWidth())
-        return known.Add(contact.places);
-    }
-    known.Add(contact.places);
-    x = contact.places[0];
-    // Where it has passed the plane there are lines around, unless they were hidden.
-    if (!contact.isLine && !isHidden && valley.GetHeight(x) < -heights_.GetLeast()) return;
-    // At a pole the surface leaves the plane slowly by its parameters alone.
-    if (contact.isLine || (std::abs(Eval(x)) <= near_ && !chains.HasNear(x, isWithin(2 * resolution_))))
-      lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
+  const auto isThere = [&](const Stretch& stretch) {
+    const size_t f = static_cast<size_t>(stretch.fixed);
+    return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
+           stretch.low <= high[1 - f];
   };
+  if (std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesThrough) ||
+      known.chains.HasNear(x, passesThrough))
+    return 0;
+  const double near = 0.5 * heights_.GetLength(low, high);
+  VekValley valley(heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); });
+  constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
+  const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
+  if (isHidden && !hasFloor && !IsKnown(known, low)) {  // on a seam it may have none
+    known.contacts.Add({low}), lines_.push_back({Touch, false, {low}});
+    return 0;
+  }
+  if (!hasFloor || IsKnown(known, x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return 0;
+  if (!isLast && valley.GetWidth() > near) return valley.GetWidth();
+  VekValley::Contact contact = valley.Follow(x);
+  const auto isWithin = [&](double distance) {
+    return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
+  };
+  for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
+    std::reverse(contact.places.begin(), contact.places.end());
+    const auto start = std::ranges::find(contact.places, x);
+    EndAtOthers(known,
+                start == contact.places.end() ? contact.places.size() / 2
+                                              : static_cast<size_t>(start - contact.places.begin()) + 1,
+                contact.places);
+  }
+  double length = 0;
+  for (size_t i = 1; i < contact.places.size(); ++i)
+    length += heights_.GetLength(contact.places[i - 1], contact.places[i]);
+  const Place &first = contact.places.front(), &last = contact.places.back();
+  constexpr double kBeside = 1e-6;
+  const bool isAcross =
+      std::abs(last[0] - first[0]) > end_[0] - kBeside || std::abs(last[1] - first[1]) > end_[1] - kBeside;
+  // Flat ground beside other lines is no line of its own, nor a place.
+  constexpr double kSlim = 6, kMostOfIt = 0.3;
+  if (contact.isLine && !isAcross && length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
+    contact = {false, false, {x}};
+    const auto isBeside = isWithin(valley.GetWidth());
+    if (known.chains.HasNear(x, isBeside) || known.contacts.HasNear(x, isBeside) ||
+        GetWayToGround(x) <= 2 * valley.GetWidth())
+      return known.contacts.Add(contact.places), 0;
+  }
+  known.contacts.Add(contact.places);
+  x = contact.places[0];
+  // Where it has passed the plane there are lines around, unless they were hidden.
+  if (!contact.isLine && !isHidden && valley.GetHeight(x) < -heights_.GetLeast()) return 0;
+  // At a pole the surface leaves the plane slowly by its parameters alone.
+  if (contact.isLine || (std::abs(Eval(x)) <= near_ && !known.chains.HasNear(x, isWithin(2 * resolution_))))
+    lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
+  return 0;
+}
+
+void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
+  Known known(heights_);
+  for (const Chain& chain : chains_) known.chains.Add(chain.places);
   std::vector<Cell> hidden;  // first, as the others don't count where the surface has passed the plane
   for (const Place& dip : dips) hidden.push_back({dip, dip});
   valleys_.insert(valleys_.begin(), hidden.begin(), hidden.end());
-  for (const Cell& cell : valleys_) examine(cell, false);
+  std::vector<std::pair<double, const Cell*>> wide;  // by width: where valleys are narrow, their floors are known best
+  for (const Cell& cell : valleys_)
+    if (const double width = FindContact(cell, false, known); width > 0) wide.emplace_back(width, &cell);
   std::sort(wide.begin(), wide.end());
-  for (const auto& [width, cell] : wide) examine(*cell, true);
+  for (const auto& [width, cell] : wide) FindContact(*cell, true, known);
 }
 
 // How far ground in the plane is, or a border that lies there; endless beyond the next patches.

@@ -44,7 +44,7 @@ class VekValley {
   static constexpr int kDirections = 48;
   const VekHeightPatches& heights_;
   const double resolution_, near_;
-  const std::function<bool(const Place&)>& isOnGround_;
+  const std::function<bool(const Place&)> isOnGround_;
   double side_ = 1, reach_ = 0, width_ = 0;
   std::vector<Place> ways_;
 };
