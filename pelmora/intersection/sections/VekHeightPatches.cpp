@@ -31,6 +31,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   if (const VekNurbsBiparData* const data = GetSpline(surface)) {
+    if (std::max(data->u.GetDegree(), data->v.GetDegree()) > VekBernstein::kMaxDegree) return;
     isFreeForm_ = true;
     MeasurePoles(*data);
     for (const int d : {0, 1}) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
@@ -42,8 +43,8 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
 }
 
 void VekHeightPatches::TakeProducts(VekHeightProducts products) {
+  if (products.heights.empty() || std::max(products.degree[0], products.degree[1]) > VekBernstein::kMaxDegree) return;
   heights_ = std::move(products.heights), weights_ = std::move(products.weights), rows_ = products.rows;
-  if (heights_.empty()) return;
   if (!weights_.empty()) leastWeight_ = *std::ranges::min_element(weights_);
   noise_ = kRounding * products.size;
   for (const int d : {0, 1}) degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);

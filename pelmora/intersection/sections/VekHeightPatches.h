@@ -36,7 +36,7 @@ class VekHeightPatches {
   static std::vector<Piece> MakePieces(const VekKnotVector& knots, double low, double high);
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution);
-  bool IsKnown() const { return !heights_.empty(); }  // false for surfaces that are no splines, nor made from any
+  bool IsKnown() const { return !heights_.empty(); }  // false for offsets, fillets, and where a degree is too high
   bool IsFreeForm() const { return isFreeForm_; }
   // Measures from a plane that lies higher by so much.
   void Lift(double by);

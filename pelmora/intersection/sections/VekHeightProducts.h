@@ -8,7 +8,7 @@
 // The distance from a plane to a surface that was turned, extruded or ruled, as that of a B-spline surface.
 //
 // It is a short sum of products f(u) g(v). Each factor is a spline: profiles mostly are some, and a circle is a
-// quotient of two, over its angle in steps of a quarter turn at most. So the control points of the whole are products,
+// quotient of two, over its angle in steps of about a quarter turn. So the control points of the whole are products,
 // too, and all of them are exact.
 struct VekHeightProducts {
   VekHeightProducts(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane);

@@ -57,7 +57,7 @@ void VekSectionBySigns::FollowGround() {
   }
 }
 
-// Finds the places in which a border of the surface touches the plane, between stretches that lie there.
+// Finds the places in which a border or a crease of the surface touches the plane, between stretches that lie there.
 void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
   const size_t f = static_cast<size_t>(fixed), a = 1 - f;
   Place x;

@@ -317,8 +317,7 @@ bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other, dou
   return true;
 }
 
-// Where a line ends that comes so near to ground in the plane, to a border or to the end of a contact that nothing lies
-// between.
+// Where a line ends that comes so near to ground in the plane, or to a level side, that nothing lies between.
 bool VekSectionBySigns::FindEnd(const Place& x, Place& end) const {
   Place foot, corner;
   const double way = GetWayToGround(x, &foot, &corner);

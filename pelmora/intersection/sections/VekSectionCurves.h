@@ -28,7 +28,7 @@ class VekSectionCurves {
 
   void GetUnknowns(const Place& at, double* x) const { GetUnknownsOf(heights_.GetParams(at), x); }
   bool IsWithin(const Place& at, double allowed) const;  // the limits of the plane
-  // Stretches that the limits or a pole have left as single places are added to `touches`.
+  // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
 
   struct Face {  // of ground in the plane

@@ -369,8 +369,8 @@ void VekSectionLines::Connect(const Trace& trace, const Cell& cell, const double
     std::iota(sorted.begin(), sorted.end(), size_t(0));
     const auto getPlace = [&](size_t i) { return roots_[static_cast<size_t>(roots[i])].x; };
     std::ranges::stable_sort(sorted, {}, [&](size_t i) { return getPlace(i)[across]; });
-    bool isSound = true;  // rounding may exchange places that are one
-    for (size_t i = 0; i < n; i += 2) isSound &= (sorted[i] + sorted[i + 1]) % 2 == 1;
+    bool isSound = n % 2 == 0;  // rounding may exchange places that are one, or leave one out
+    for (size_t i = 0; i < n && isSound; i += 2) isSound &= (sorted[i] + sorted[i + 1]) % 2 == 1;
     for (size_t i = 0; i < n && isSound; i += 2) {
       const auto [from, to] = std::minmax(sorted[i], sorted[i + 1]);
       const Place x = getPlace(from), y = getPlace(to);

@@ -214,11 +214,9 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     const Place* back = nullptr;
     double least = 0;
     for (const Place& way : ways) {
-      Place along, across;
-      heights_.GetSteps(x, ways[0], along, across);
-      const double dot =
+      const double apart =
           heights_.GetLength(x, {x[0] + 1e-3 * (way[0] + ways[0][0]), x[1] + 1e-3 * (way[1] + ways[0][1])});
-      if (&way != &ways[0] && (!back || dot < least)) back = &way, least = dot;
+      if (&way != &ways[0] && (!back || apart < least)) back = &way, least = apart;
     }
     const Place opposite{-ways[0][0], -ways[0][1]};  // a border may hide the way
     ends[1] = GoOn(x, back ? *back : opposite, parts[1]);
@@ -235,7 +233,9 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     if (rises[i] < rises[lowest]) lowest = i;
   }
   const double floor = rises[lowest], most = *std::max_element(rises.begin(), rises.end()) - floor, all = ranks.back();
-  constexpr double kLow = 0.1, kMostOfIt = 0.6, kEven = 0.3, kSame = 0.01, kShortest = 100;
+  constexpr double kLow = 0.1, kEven = 0.3;        // of the rise
+  constexpr double kMostOfIt = 0.6;                // of the length
+  constexpr double kSame = 0.01, kShortest = 100;  // in resolutions
   double low = 0;
   for (size_t i = 1; i < places.size(); ++i)
     if (std::max(rises[i - 1], rises[i]) <= floor + kLow * most) low += ranks[i] - ranks[i - 1];

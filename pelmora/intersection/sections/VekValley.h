@@ -31,6 +31,8 @@ class VekValley {
   Contact Follow(const Place& start) const;
 
  private:
+  // It rises off the plane, becomes two lines, meets the border of the surface or ground in the plane, is closed, or
+  // turns too sharply.
   enum End { Parted, Fork, Border, Closed, Lost };
   End GoOn(Place x, Place way, std::vector<Place>& places) const;
   static Place Move(const Place& x, const Place& step, double length) {

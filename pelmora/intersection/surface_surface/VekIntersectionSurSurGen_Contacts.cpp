@@ -273,8 +273,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
     }
   }
   for (auto& track : tracks) {
-    // Where the march was lost there is no curve. Nor does a crossing end inside a surface, unless others pass beside
-    // it.
+    // Where the march was lost there is no curve. Nor does a crossing end inside a surface.
     const int n = track->GetNumberOfPoints();
     const double *const first = (*track)[0], *const last = (*track)[n - 1];
     if (std::max(pair.ComputeGap(first), pair.ComputeGap(last)) > pair.resolution) continue;

@@ -52,15 +52,15 @@ bool EndsOnBorder(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
 }
 
 // All but ground in the plane. Single places are added to `touches`, and lines that the limits or a pole have left as
-// such to `stretches`.
+// such to `leftovers`.
 Curves MakeCurves(const VekSectionBySigns& section, const VekSectionCurves& curves,
-                  std::vector<VekSectionCurves::Place>& touches, std::vector<VekSectionCurves::Place>& stretches) {
+                  std::vector<VekSectionCurves::Place>& touches, std::vector<VekSectionCurves::Place>& leftovers) {
   Curves all;
   for (const auto& line : section.GetLines())
     if (line.kind == VekSectionBySigns::Touch)
       touches.push_back(line.places[0]);
     else if (line.kind != VekSectionBySigns::RegionBorder)
-      std::ranges::move(curves.Make(line, stretches), std::back_inserter(all));
+      std::ranges::move(curves.Make(line, leftovers), std::back_inserter(all));
   return all;
 }
 
@@ -90,8 +90,8 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   std::vector<VekSectionCurves::Face> faces;
   for (const auto& line : section.GetLines())
     if (line.kind == VekSectionBySigns::RegionBorder && !curves.MakeFace(line, faces.emplace_back())) return false;
-  std::vector<VekSectionCurves::Place> touches, stretches;
-  Curves found = MakeCurves(section, curves, touches, stretches);
+  std::vector<VekSectionCurves::Place> touches, leftovers;
+  Curves found = MakeCurves(section, curves, touches, leftovers);
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, faces)) faces.clear();
   VekEndNumbers numbers(*state_, pair);
@@ -122,8 +122,8 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
         (box.IsEmpty() || box.IsContaining(pair.EvalPoint(x), pair.resolution)))
       StorePointSolution(x, PtPlain, isOnBorder ? InitBorderSurface : InitLoop);
   };
-  std::erase_if(stretches, [&](const auto& place) { return isEnd(section.GetHeights().EvalPoint(place)); });
-  std::ranges::for_each(touches, store), std::ranges::for_each(stretches, store);
+  std::erase_if(leftovers, [&](const auto& place) { return isEnd(section.GetHeights().EvalPoint(place)); });
+  std::ranges::for_each(touches, store), std::ranges::for_each(leftovers, store);
   TurnCurvesToCircles();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
   return true;

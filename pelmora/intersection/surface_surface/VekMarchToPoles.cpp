@@ -123,13 +123,13 @@ void CutTremblingEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, 
 VekTracks VekMarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, const VekMathIntervalND& part,
                           const double* x, const double* tangent, const VekMathAttrList& attributes) {
   VekMathIntervalND open = part;
-  const bool isContact = &system != pair.system.get() && LeaveOutPoles(pair, x, open);
+  const bool leavesPolesOut = &system != pair.system.get() && LeaveOutPoles(pair, x, open);
   VekTracks tracks = March(system, open, x, tangent, attributes);
   // At a pole a march may also get lost altogether.
-  if (!isContact && (tracks.empty() ? LeaveOutPoles(pair, x, open)
-                                    : std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) {
-                                        return LeaveOutPoles(pair, *track, open);
-                                      })))
+  if (!leavesPolesOut && (tracks.empty() ? LeaveOutPoles(pair, x, open)
+                                         : std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) {
+                                             return LeaveOutPoles(pair, *track, open);
+                                           })))
     tracks = March(system, open, x, tangent, attributes);
   for (auto& track : tracks) ReachPoles(pair, part, open, *track), CutTremblingEnds(pair, part, *track);
   return tracks;
@@ -156,12 +156,13 @@ void VekTurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, V
         for (int j = 0; j < 4; ++j) near[i][j] = std::lerp(x[j], next[j], (level - x[k]) / way);
         isFound = pair.system->SolveOnHyperPlane(pair.domain, normal, -level, near[i]) == VekMathOK;
       }
+      if (!isFound) continue;
       const int along = k ^ 1;
       const double arrival = 2 * near[0][along] - near[1][along];
       // Larger corrections are errors of the solver.
       constexpr double kLargest = 0.05;
       const double width = pair.domain.GetInterval(along).Length();
-      if (!isFound || std::fabs(arrival - x[along]) > kLargest * width) continue;
+      if (std::fabs(arrival - x[along]) > kLargest * width) continue;
       x[along] = std::clamp(arrival, pair.domain.GetMin(along), pair.domain.GetMax(along));
       track->SetCoordAtPoint(end, along, x[along]);
     }

@@ -13,7 +13,7 @@
 
 namespace {
 
-// The least and the greatest value of what is known up to a radius.
+// The greatest absolute value of what is known up to a radius.
 double GetMost(VekRange a) { return std::fabs(a.m) + a.r; }
 
 // The way from the centre of a ball to a part, and whether the part is farther from there than `reach`.

@@ -472,6 +472,25 @@ TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
   }
 }
 
+// The highest degree that a surface may have is too high for its signs: it is marched.
+TEST(PlaneSections, OfTheHighestDegreeAreMarched) {
+  const TestModel m;
+  constexpr int kDegree = 30;
+  VekMathGridOfPoints poles(kDegree + 1, 2);
+  for (int i = 0; i <= kDegree; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(i, 10 * j, 0.5 * i + j - 7);
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(kDegree, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheet, plane, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength(),
+              std::hypot(2, 10), 1e-3);
+}
+
 // Near the top of a ring its tangent plane leaves it slowly along the ring, but still touches it in one place.
 TEST(PlaneSections, OfARingByItsTangentPlaneAreSinglePlaces) {
   const TestModel m;
