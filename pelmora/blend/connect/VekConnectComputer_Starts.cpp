@@ -408,6 +408,7 @@ void VekConnectComputer::CutAtKinks(int side, double aside, std::vector<VekMathI
   const std::vector<double> ends = CutAtKinks(side, aside);
   const int param = sides_.GetParam(side);
   std::vector<VekMathIntervalND> cut;
+  cut.reserve(boxes.size() * ends.size() / 2);
   for (const VekMathIntervalND& box : boxes)
     for (size_t k = 0; k < ends.size(); k += 2) {
       cut.push_back(box);
