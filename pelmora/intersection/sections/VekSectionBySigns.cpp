@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "VekHoldsBetween.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -411,7 +412,7 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
     const auto isTurning = [&](const Place& place, const Place& next, const Place& end) {
       constexpr double kAround = 5;
       return heights_.GetLength(place, end) < kAround * away &&
-             std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double s) {  // without the place it is as near
+             VekHoldsBetween([&](double s) {  // without the place it is as near
                return std::abs(Eval({std::lerp(next[0], end[0], s), std::lerp(next[1], end[1], s)})) <= resolution_;
              });
     };

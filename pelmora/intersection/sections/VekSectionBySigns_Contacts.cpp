@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "VekBisect.h"
+#include "VekHoldsBetween.h"
 #include "VekPlacesInSpace.h"
 #include "VekSectionBySigns.h"
 #include "VekValley.h"
@@ -135,8 +136,7 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
     constexpr double kAhead = 0.9;  // a cosine
     const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
     const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
-    return way * on >= kAhead * way.Norm() * on.Norm() &&
-           std::ranges::all_of(std::array{0.2, 0.4, 0.6, 0.8}, [&](double s) {
+    return way * on >= kAhead * way.Norm() * on.Norm() && VekHoldsBetween([&](double s) {
              return std::abs(Eval({std::lerp(x[0], foot.x[0], s), std::lerp(x[1], foot.x[1], s)})) <= near_;
            });
   });
