@@ -40,6 +40,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   }
   const size_t patches = pieces_[0].size() * pieces_[1].size();
   patches_.resize(patches * GetSize() * (weights_.empty() ? 1 : 2)), isFilled_.resize(patches);
+  for (const int d : {0, 1}) isClosed_[d] = MeetsItself(d);
 }
 
 void VekHeightPatches::TakeProducts(VekHeightProducts products) {
@@ -244,7 +245,8 @@ bool VekHeightPatches::IsOnBorder(const Place& x) const {
          x[1] >= static_cast<double>(pieces_[1].size());
 }
 
-bool VekHeightPatches::IsClosed(int d) const {
+// Whether both ends of a parameter are one line.
+bool VekHeightPatches::MeetsItself(int d) const {
   const size_t f = static_cast<size_t>(d), a = 1 - f, count = pieces_[a].size();
   constexpr size_t kInPiece = 4;
   if (count == 0) return false;

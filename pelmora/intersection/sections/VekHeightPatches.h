@@ -65,7 +65,7 @@ class VekHeightPatches {
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
   bool IsInside(const Place& x) const;
   bool IsOnBorder(const Place& x) const;
-  bool IsClosed(int d) const;  // both ends of a parameter are one line
+  bool IsClosed(int d) const { return isClosed_[d]; }  // both ends of a parameter are one line
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
   struct Spot {  // of a section
@@ -86,6 +86,7 @@ class VekHeightPatches {
   double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_ / leastWeight_); }
 
  private:
+  bool MeetsItself(int d) const;
   void MeasurePoles(const VekNurbsBiparData& data);
   void TakeProducts(VekHeightProducts products);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
@@ -101,6 +102,7 @@ class VekHeightPatches {
   std::vector<double> heights_;    // of the control points, times their weights
   std::vector<double> weights_;    // of the control points; empty without them
   std::vector<Piece> pieces_[2];
+  bool isClosed_[2] = {};
   mutable std::vector<double> patches_;
   mutable std::vector<char> isFilled_;
 };
