@@ -22,56 +22,69 @@ static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
   return &static_cast<const VekNurbsSurface&>(basic).GetDefinition();
 }
 
-VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
-                                   double resolution)
-    : surface_(surface),
-      origin_{plane.GetOrigin()[0], plane.GetOrigin()[1], plane.GetOrigin()[2]},
-      normal_{plane.GetNormal()[0], plane.GetNormal()[1], plane.GetNormal()[2]},
-      resolution_(resolution) {
+VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits,
+                                   const VekCuttingSurface& cutter, double resolution)
+    : surface_(surface), cutter_(cutter), resolution_(resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  if (const VekNurbsBiparData* const data = GetSpline(surface)) {
-    if (std::max(data->u.GetDegree(), data->v.GetDegree()) > VekBernstein::kMaxDegree) return;
-    isFreeForm_ = true;
-    MeasurePoles(*data);
-    for (const int d : {0, 1}) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
-  } else {
-    TakeProducts(VekHeightProducts(surface, limits, plane));
+  const VekNurbsBiparData* const data = GetSpline(surface);
+  if (data && std::max(data->u.GetDegree(), data->v.GetDegree()) > VekBernstein::kMaxDegree) return;
+  isFreeForm_ = data != nullptr;
+  if (data) MeasureWeights(*data);
+  size_t k = 0;
+  for (const VekMathPlane& plane : cutter.GetFrame()) {
+    if (data)
+      MeasurePoles(*data, plane, heights_[k]);
+    else
+      TakeProducts(VekHeightProducts(surface, limits, plane), heights_[k]);
+    ++k;
   }
-  const size_t patches = pieces_[0].size() * pieces_[1].size();
-  patches_.resize(patches * GetSize() * (weights_.empty() ? 1 : 2)), isFilled_.resize(patches);
+  if (data)
+    for (const int d : {0, 1}) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
+  patches_.resize(pieces_[0].size() * pieces_[1].size());
+  if (cutter.GetKind() != VekCuttingSurface::Flat && IsKnown()) FindReach();
   for (const int d : {0, 1}) isClosed_[d] = MeetsItself(d);
 }
 
-void VekHeightPatches::TakeProducts(VekHeightProducts products) {
+void VekHeightPatches::TakeProducts(VekHeightProducts products, std::vector<double>& heights) {
   if (products.heights.empty() || std::max(products.degree[0], products.degree[1]) > VekBernstein::kMaxDegree) return;
-  heights_ = std::move(products.heights), weights_ = std::move(products.weights), rows_ = products.rows;
+  heights = std::move(products.heights), weights_ = std::move(products.weights), rows_ = products.rows;
   if (!weights_.empty()) leastWeight_ = *std::ranges::min_element(weights_);
-  noise_ = kRounding * products.size;
-  for (const int d : {0, 1}) degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);
+  noise_ = std::max(noise_, kRounding * products.size);
+  for (const int d : {0, 1}) base_[d] = degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);
 }
 
-void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data) {
-  rows_ = data.GetCountV(), degree_[0] = data.u.GetDegree(), degree_[1] = data.v.GetDegree();
-  heights_.resize(data.points.size() / 3);
-  if (!data.weights.empty()) {
-    const auto [least, most] = std::ranges::minmax(data.weights);
-    leastWeight_ = least / most;
-    for (const double weight : data.weights) weights_.push_back(weight / most);
-  }
+void VekHeightPatches::MeasureWeights(const VekNurbsBiparData& data) {
+  rows_ = data.GetCountV(), base_[0] = data.u.GetDegree(), base_[1] = data.v.GetDegree();
+  for (const int d : {0, 1}) degree_[d] = base_[d];
+  if (data.weights.empty()) return;
+  const auto [least, most] = std::ranges::minmax(data.weights);
+  leastWeight_ = least / most;
+  for (const double weight : data.weights) weights_.push_back(weight / most);
+}
+
+void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane,
+                                    std::vector<double>& heights) {
+  const VekMathPoint origin = plane.GetOrigin();
+  const VekMathVector normal = plane.GetNormal();
+  heights.resize(data.points.size() / 3);
   double size = 0;
-  for (size_t k = 0; k < heights_.size(); ++k)
-    for (size_t c = 0; c < 3; ++c) {
-      heights_[k] += (data.points[3 * k + c] - origin_[c]) * normal_[c];
-      size = std::max({size, std::abs(data.points[3 * k + c] * normal_[c]), std::abs(origin_[c] * normal_[c])});
+  for (size_t k = 0; k < heights.size(); ++k)
+    for (int c = 0; c < 3; ++c) {
+      const double at = data.points[3 * k + static_cast<size_t>(c)];
+      heights[k] += (at - origin[c]) * normal[c];
+      size = std::max({size, std::abs(at * normal[c]), std::abs(origin[c] * normal[c])});
     }
-  for (size_t k = 0; k < weights_.size(); ++k) heights_[k] *= weights_[k];
-  noise_ = kRounding * size;
+  for (size_t k = 0; k < weights_.size(); ++k) heights[k] *= weights_[k];
+  noise_ = std::max(noise_, kRounding * size);
 }
 
 void VekHeightPatches::Lift(double by) {
-  for (size_t k = 0; k < heights_.size(); ++k) heights_[k] -= by * (weights_.empty() ? 1 : weights_[k]);
-  std::fill(isFilled_.begin(), isFilled_.end(), 0);
+  if (mayReach_.empty())
+    for (size_t k = 0; k < heights_[0].size(); ++k) heights_[0][k] -= by * (weights_.empty() ? 1 : weights_[k]);
+  else
+    lift_ += by;
+  for (auto& patch : patches_) patch.reset();
 }
 
 std::vector<VekHeightPatches::Piece> VekHeightPatches::MakePieces(const VekKnotVector& knots, double low, double high) {
@@ -120,20 +133,30 @@ double VekHeightPatches::Piece::GetSpeed(double share) const {
 }
 
 bool VekHeightPatches::MayReachPlane(int i, int j) const {
+  if (!mayReach_.empty()) {
+    if (!mayReach_[static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j)]) return false;
+    const auto [low, high] = GetBounds(i, j);
+    return low <= resolution_ && high >= -resolution_;
+  }
+  const auto [low, high] = GetHullBounds(i, j, 0);
+  return low <= resolution_ && high >= -resolution_;
+}
+
+std::array<double, 2> VekHeightPatches::GetHullBounds(int i, int j, size_t plane) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
   double low = INFINITY, high = -INFINITY;
-  for (int a = 0; a <= degree_[0]; ++a)
-    for (int b = 0; b <= degree_[1]; ++b) {
+  for (int a = 0; a <= base_[0]; ++a)
+    for (int b = 0; b <= base_[1]; ++b) {
       const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
-      const double height = heights_[pole] / (weights_.empty() ? 1 : weights_[pole]);
+      const double height = heights_[plane][pole] / (weights_.empty() ? 1 : weights_[pole]);
       low = std::min(low, height), high = std::max(high, height);
     }
-  return low <= resolution_ && high >= -resolution_;
+  return {low, high};
 }
 
 void VekHeightPatches::Combine(int i, int j, const std::vector<double>& poles, double* out) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  const int p = degree_[0], q = degree_[1];
+  const int p = base_[0], q = base_[1];
   double half[kMostCoefficients * kMostCoefficients];
   for (int a = 0; a <= p; ++a)
     for (int b = 0; b <= q; ++b) {
@@ -152,13 +175,16 @@ void VekHeightPatches::Combine(int i, int j, const std::vector<double>& poles, d
 }
 
 const double* VekHeightPatches::Get(int i, int j) const {
-  const size_t rank = static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j);
-  const size_t size = GetSize();
-  double* const b = &patches_[rank * size * (weights_.empty() ? 1 : 2)];
-  if (isFilled_[rank]) return b;
-  isFilled_[rank] = 1;
-  Combine(i, j, heights_, b);
-  if (!weights_.empty()) Combine(i, j, weights_, b + size);
+  std::unique_ptr<double[]>& patch = patches_[static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j)];
+  if (patch) return patch.get();
+  patch = std::make_unique_for_overwrite<double[]>(GetSize() * (weights_.empty() ? 1 : 2));
+  double* const b = patch.get();
+  if (!mayReach_.empty()) {
+    CombineProducts(i, j, b);
+    return b;
+  }
+  Combine(i, j, heights_[0], b);
+  if (!weights_.empty()) Combine(i, j, weights_, b + GetSize());
   return b;
 }
 
@@ -297,7 +323,7 @@ VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {
   Spot spot;
   VekMathVector u, v;
   at.GetPoint(spot.point), at.GetFirstDeriv(u, v);
-  const VekMathVector normal(normal_[0], normal_[1], normal_[2]), way = u * (v * normal) - v * (u * normal);
+  const VekMathVector normal = cutter_.GetNormal(spot.point), way = u * (v * normal) - v * (u * normal);
   const double length = way.Norm();
   if (length > kLeastSine * (u ^ v).Norm()) spot.way = way * (1 / length);
   return spot;

@@ -2,18 +2,23 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
 #include <vector>
 
+#include "VekCuttingSurface.h"
 #include "VekMathPoint.h"
 
 class VekKnotVector;
-class VekMathPlane;
 class VekNurbsBiparData;
 class VekSurface;
 class VekSurLimits;
 struct VekHeightProducts;
 
-// The signed distance from a plane to a B-spline surface, as a polynomial over each patch.
+// The signed distance from a cutting surface to a B-spline surface, as a polynomial over each patch.
+//
+// From a plane it is one of the same degree. That of curved surfaces is made from the heights above the planes of their
+// frame, and has twice the degree: (x² + y² + z² - r²) / 2r for a ball. It differs from the true distance d by parts of
+// d² / r only, so both are the same wherever it is compared with the resolution.
 //
 // With weights it is a quotient of two. The weight is positive, so the polynomial above it tells the side alone, and
 // what rounding leaves of it: all signs are judged by the distance times the weight, whose greatest value is 1. What is
@@ -35,10 +40,12 @@ class VekHeightPatches {
   };
   static std::vector<Piece> MakePieces(const VekKnotVector& knots, double low, double high);
 
-  VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution);
-  bool IsKnown() const { return !heights_.empty(); }  // false for offsets, fillets, and where a degree is too high
+  VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
+                   double resolution);
+  bool IsKnown() const { return !heights_[0].empty(); }  // false for offsets, fillets, and where a degree is too high
   bool IsFreeForm() const { return isFreeForm_; }
-  // Measures from a plane that lies higher by so much.
+  const VekCuttingSurface& GetCutter() const { return cutter_; }
+  // Measures from a surface that lies higher by so much.
   void Lift(double by);
   int GetDegree(int d) const { return degree_[d]; }
   const std::vector<Piece>& GetPieces(int d) const { return pieces_[d]; }
@@ -52,7 +59,7 @@ class VekHeightPatches {
   double GetLeastWeight(int i, int j) const;
   double GetWeightGrowth(int i, int j, int d) const;    // the greatest one from one coefficient to the next
   std::array<double, 2> GetBounds(int i, int j) const;  // of the distance
-  bool MayReachPlane(int i, int j) const;               // within the resolution; next to no cost
+  bool MayReachPlane(int i, int j) const;               // within the resolution; next to no cost where it is far off
   double Eval(const Place& x) const { return EvalWeighted(x) / EvalWeight(x); }
   double EvalWeighted(const Place& x) const { return EvalPatch(x, 0); }
   double EvalWeight(const Place& x) const { return weights_.empty() ? 1 : EvalPatch(x, GetSize()); }
@@ -87,22 +94,31 @@ class VekHeightPatches {
 
  private:
   bool MeetsItself(int d) const;
-  void MeasurePoles(const VekNurbsBiparData& data);
-  void TakeProducts(VekHeightProducts products);
+  void MeasureWeights(const VekNurbsBiparData& data);
+  // Of the control points, above a plane.
+  void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
+  void TakeProducts(VekHeightProducts products, std::vector<double>& heights);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
+  // Of the control points of a patch, above one of the planes of the frame.
+  std::array<double, 2> GetHullBounds(int i, int j, size_t plane) const;
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
+  // --- Of curved cutting surfaces
+  void FindReach();
+  void CombineProducts(int i, int j, double* b) const;
   double EvalPatch(const Place& x, size_t first) const;  // from a coefficient on
 
   const VekSurface& surface_;
-  const double origin_[3], normal_[3];
+  const VekCuttingSurface cutter_;
   const double resolution_;
   bool isFreeForm_ = false;
   double noise_ = 0, leastWeight_ = 1;
-  int degree_[2] = {}, rows_ = 0;  // of control points
-  std::vector<double> heights_;    // of the control points, times their weights
-  std::vector<double> weights_;    // of the control points; empty without them
+  int base_[2] = {}, degree_[2] = {};  // of the surface; of the distance
+  int rows_ = 0;                       // of control points
+  std::vector<double> heights_[3];     // of the control points above the planes of the frame, times their weights
+  std::vector<double> weights_;        // of the control points; empty without them
+  std::vector<char> mayReach_;         // curved cutting surfaces, by their hulls alone
+  double lift_ = 0;                    // of these
   std::vector<Piece> pieces_[2];
   bool isClosed_[2] = {};
-  mutable std::vector<double> patches_;
-  mutable std::vector<char> isFilled_;
+  mutable std::vector<std::unique_ptr<double[]>> patches_;
 };

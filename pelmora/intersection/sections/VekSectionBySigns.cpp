@@ -61,9 +61,10 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
   return resolution - std::abs(level);
 }
 
-VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
-                                     double resolution, bool cutsBorders, std::span<const VekCrease> creases)
-    : heights_(surface, limits, plane, resolution),
+VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits,
+                                     const VekCuttingSurface& cutter, double resolution, bool cutsBorders,
+                                     std::span<const VekCrease> creases)
+    : heights_(surface, limits, cutter, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),
       end_{static_cast<double>(heights_.GetPieces(0).size()), static_cast<double>(heights_.GetPieces(1).size())},

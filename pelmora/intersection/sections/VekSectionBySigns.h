@@ -26,8 +26,8 @@ class VekSectionBySigns {
     std::vector<Place> places;  // in pieces
   };
 
-  VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution,
-                    bool cutsBorders = true, std::span<const VekCrease> creases = {});
+  VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
+                    double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {});
   const std::vector<Line>& GetLines() const { return lines_; }
   // Whether parts of the surface hardly leave the plane, so that lines around them are not told. Beside a crease such
   // a part may be slim without being flat.
