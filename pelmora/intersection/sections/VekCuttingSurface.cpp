@@ -3,15 +3,19 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 
-VekCuttingSurface::VekCuttingSurface(Kind kind, const VekSurface& surface, double radius)
+VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface,
+                                     double radius)
     : kind_(kind), radius_(radius) {
-  const VekMathAxis& axis = static_cast<const VekCanonicalSurface&>(surface).GetAxis();
-  frame_ = {{axis.GetOrigin(), axis.GetFirstDirection()}, {axis.GetOrigin(), axis.GetSecondDirection()}};
-  if (kind != Cylinder) frame_.emplace_back(axis.GetOrigin(), axis.GetThirdDirection());
+  VekMathVector x, y, z;
+  surface.GetAxis().GetDirections(x, y, z);
+  frame_ = {{origin, x}, {origin, y}};
+  if (kind != Cylinder) frame_.emplace_back(origin, z);
 }
 
 std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surface) {
@@ -21,36 +25,65 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
     static_cast<const VekPlane&>(basic).GetPlane(plane);
     return plane;
   }
+  if (!basic.IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
+  const auto& canonical = static_cast<const VekCanonicalSurface&>(basic);
+  const VekMathPoint& origin = canonical.GetAxis().GetOrigin();
   if (basic.IsATypeOf(VekSphere::kType))
-    return VekCuttingSurface(Ball, basic, static_cast<const VekSphere&>(basic).GetRadius());
+    return VekCuttingSurface(Ball, origin, canonical, static_cast<const VekSphere&>(basic).GetRadius());
   if (basic.IsATypeOf(VekCylinder::kType))
-    return VekCuttingSurface(Cylinder, basic, static_cast<const VekCylinder&>(basic).GetRadius());
+    return VekCuttingSurface(Cylinder, origin, canonical, static_cast<const VekCylinder&>(basic).GetRadius());
+  if (basic.IsATypeOf(VekCone::kType)) {
+    const auto& cone = static_cast<const VekCone&>(basic);
+    VekMathPoint tip;
+    cone.GetApex(tip);
+    VekCuttingSurface cutter(Cone, tip, canonical, 0);
+    cutter.sine_ = std::cos(cone.GetAngle()), cutter.cosine_ = std::sin(cone.GetAngle());
+    return cutter;
+  }
+  if (basic.IsATypeOf(VekTorus::kType)) {
+    const auto& ring = static_cast<const VekTorus&>(basic);
+    VekCuttingSurface cutter(Ring, origin, canonical, ring.GetMinorRadius());
+    cutter.majorRadius_ = ring.GetMajorRadius();
+    if (cutter.majorRadius_ > cutter.radius_) return cutter;
+  }
   return std::nullopt;
 }
 
 double VekCuttingSurface::GetDistance(const VekMathPoint& place) const {
   const VekMathVector way = place - frame_[0].GetOrigin();
-  if (kind_ == Flat) return way * frame_[0].GetNormal();
-  double square = 0;
-  for (const VekMathPlane& plane : frame_) square += (way * plane.GetNormal()) * (way * plane.GetNormal());
-  return std::sqrt(square) - radius_;
+  const double x = way * frame_[0].GetNormal();
+  if (kind_ == Flat) return x;
+  const double away = std::hypot(x, way * frame_[1].GetNormal());
+  if (kind_ == Cylinder) return away - radius_;
+  const double along = way * frame_[2].GetNormal();
+  if (kind_ == Cone && away * sine_ + along * cosine_ < 0) return way.Norm();  // the tip is nearest
+  return kind_ == Cone ? away * cosine_ - along * sine_ : std::hypot(away - majorRadius_, along) - radius_;
 }
 
 VekMathVector VekCuttingSurface::GetNormal(const VekMathPoint& place) const {
   if (kind_ == Flat) return frame_[0].GetNormal();
-  VekMathVector out;
-  for (const VekMathPlane& plane : frame_) out += plane.GetNormal() * ((place - plane.GetOrigin()) * plane.GetNormal());
-  const double length = out.Norm();
-  return length > 0 ? out * (1 / length) : frame_[0].GetNormal();
+  const VekMathVector way = place - frame_[0].GetOrigin(), x = frame_[0].GetNormal(), y = frame_[1].GetNormal();
+  VekMathVector out = x * (way * x) + y * (way * y);
+  const double away = out.Norm();
+  out = away > 0 ? out * (1 / away) : x;
+  if (kind_ == Cylinder) return out;
+  const VekMathVector z = frame_[2].GetNormal();
+  if (kind_ == Cone) return out * cosine_ - z * sine_;
+  const VekMathVector normal = out * (away - majorRadius_) + z * (way * z);
+  const double length = normal.Norm();
+  return length > 0 ? normal * (1 / length) : out;
 }
 
 VekCuttingSurface::Range VekCuttingSurface::GetBounds(const Range* heights) const {
+  const auto measure = [](const Range& a, const Range& b) {  // how far both lead away from 0 together
+    const auto getNearest = [](const Range& x) { return std::max({x[0], -x[1], 0.}); };
+    const auto getFarthest = [](const Range& x) { return std::max(-x[0], x[1]); };
+    return Range{std::hypot(getNearest(a), getNearest(b)), std::hypot(getFarthest(a), getFarthest(b))};
+  };
   if (kind_ == Flat) return heights[0];
-  double nearest = 0, farthest = 0;
-  for (size_t k = 0; k < frame_.size(); ++k) {
-    const auto [low, high] = heights[k];
-    const double near = std::max({low, -high, 0.}), far = std::max(-low, high);
-    nearest += near * near, farthest += far * far;
-  }
-  return {std::sqrt(nearest) - radius_, std::sqrt(farthest) - radius_};
+  const Range away = measure(heights[0], heights[1]);
+  if (kind_ == Cylinder) return {away[0] - radius_, away[1] - radius_};
+  if (kind_ == Cone) return {away[0] * cosine_ - heights[2][1] * sine_, away[1] * cosine_ - heights[2][0] * sine_};
+  const Range whole = measure({away[0] - majorRadius_, away[1] - majorRadius_}, heights[2]);
+  return {whole[0] - radius_, whole[1] - radius_};
 }

@@ -6,22 +6,27 @@
 
 #include "VekMathPlane.h"
 
+class VekCanonicalSurface;
 class VekSurface;
 
-// A whole plane, ball or cylinder that cuts another surface. The signed distance from it is positive above the plane,
-// and outside of the others.
+// A whole plane, ball, cylinder, cone or ring that cuts another surface. The signed distance from it is positive above
+// the plane, and outside of the others.
 class VekCuttingSurface {
  public:
-  enum Kind { Flat, Ball, Cylinder };
+  enum Kind { Flat, Ball, Cylinder, Cone, Ring };
   using Range = std::array<double, 2>;
 
   VekCuttingSurface(const VekMathPlane& plane) : kind_(Flat), frame_{plane} {}
-  static std::optional<VekCuttingSurface> Make(const VekSurface& surface);  // none of other kinds
+  // None of other kinds, nor of a ring that crosses itself.
+  static std::optional<VekCuttingSurface> Make(const VekSurface& surface);
 
   Kind GetKind() const { return kind_; }
-  double GetRadius() const { return radius_; }
-  // The heights of a place above these planes tell its distance. Of curved ones they meet at right angles in the center
-  // or the axis.
+  double GetRadius() const { return radius_; }            // of the pipe of a ring, too
+  double GetMajorRadius() const { return majorRadius_; }  // of a ring
+  double GetSine() const { return sine_; }                // of the angle between the axis of a cone and its rulings
+  double GetCosine() const { return cosine_; }
+  // The heights of a place above these planes tell its distance. Those of curved surfaces meet at right angles in the
+  // center, the tip or the axis; the third one looks along the axis, into the cone.
   const std::vector<VekMathPlane>& GetFrame() const { return frame_; }
   double GetDistance(const VekMathPoint& place) const;
   VekMathVector GetNormal(const VekMathPoint& place) const;  // a unit vector; the distance grows along it
@@ -29,9 +34,9 @@ class VekCuttingSurface {
   Range GetBounds(const Range* heights) const;
 
  private:
-  VekCuttingSurface(Kind kind, const VekSurface& surface, double radius);
+  VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface, double radius);
 
   Kind kind_;
   std::vector<VekMathPlane> frame_;
-  double radius_ = 0;
+  double radius_ = 0, majorRadius_ = 0, sine_ = 0, cosine_ = 1;
 };

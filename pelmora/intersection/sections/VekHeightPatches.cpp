@@ -42,7 +42,9 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   if (data)
     for (const int d : {0, 1}) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
   patches_.resize(pieces_[0].size() * pieces_[1].size());
-  if (cutter.GetKind() != VekCuttingSurface::Flat && IsKnown()) FindReach();
+  hasWeights_ = !weights_.empty();
+  if (cutter.GetKind() != VekCuttingSurface::Flat && IsKnown() && !FindNearPatches())
+    heights_[0].clear(), pieces_[0].clear(), pieces_[1].clear();
   for (const int d : {0, 1}) isClosed_[d] = MeetsItself(d);
 }
 
@@ -80,7 +82,7 @@ void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, const VekMath
 }
 
 void VekHeightPatches::Lift(double by) {
-  if (mayReach_.empty())
+  if (isNear_.empty())
     for (size_t k = 0; k < heights_[0].size(); ++k) heights_[0][k] -= by * (weights_.empty() ? 1 : weights_[k]);
   else
     lift_ += by;
@@ -114,41 +116,61 @@ std::vector<VekHeightPatches::Piece> VekHeightPatches::MakePieces(const VekKnotV
   return pieces;
 }
 
+double VekHeightPatches::Piece::GetAngle(double share) const {
+  return 0.5 + 0.5 * std::atan(turn * (2 * std::lerp(tangents[0], tangents[1], share) - 1)) / std::atan(turn);
+}
+
 double VekHeightPatches::Piece::GetParam(double share) const {
   if (share <= 0) return low;
   if (share >= 1) return high;
-  const double part = turn == 0 ? share : 0.5 + 0.5 * std::atan(turn * (2 * share - 1)) / std::atan(turn);
+  const double part = turn == 0 ? share : (GetAngle(share) - angles[0]) / (angles[1] - angles[0]);
   return std::min(std::lerp(low, high, part), std::nextafter(high, low));  // a place just below a crease stays there
 }
 
 double VekHeightPatches::Piece::GetShare(double param) const {
   const double share = (param - low) / (high - low);
-  return turn == 0 ? share : 0.5 + 0.5 * std::tan(std::atan(turn) * (2 * share - 1)) / turn;
+  if (turn == 0) return share;
+  const double angle = std::lerp(angles[0], angles[1], share);
+  return (0.5 + 0.5 * std::tan(std::atan(turn) * (2 * angle - 1)) / turn - tangents[0]) / (tangents[1] - tangents[0]);
 }
 
 double VekHeightPatches::Piece::GetSpeed(double share) const {
   if (turn == 0) return high - low;
-  const double tangent = turn * (2 * share - 1);
-  return (high - low) * turn / (std::atan(turn) * (1 + tangent * tangent));
+  const double tangent = turn * (2 * std::lerp(tangents[0], tangents[1], share) - 1);
+  return (high - low) * turn / (std::atan(turn) * (1 + tangent * tangent)) * (tangents[1] - tangents[0]) /
+         (angles[1] - angles[0]);
+}
+
+std::array<VekHeightPatches::Piece, 2> VekHeightPatches::Piece::Halve() const {
+  std::array<Piece, 2> halves{*this, *this};
+  halves[0].high = halves[1].low = GetParam(0.5);
+  halves[0].tangents[1] = halves[1].tangents[0] = std::lerp(tangents[0], tangents[1], 0.5);
+  halves[0].angles[1] = halves[1].angles[0] = turn == 0 ? 0.5 : GetAngle(0.5);
+  const size_t count = static_cast<size_t>(std::lround(std::sqrt(static_cast<double>(blossom.size()))));
+  double b[kMostCoefficients], parts[2][kMostCoefficients];
+  for (size_t pole = 0; pole < count; ++pole) {
+    for (size_t k = 0; k < count; ++k) b[k] = blossom[k * count + pole];
+    VekBernstein::Split(b, static_cast<int>(count) - 1, 0.5, parts[0], parts[1]);
+    for (size_t k = 0; k < count; ++k)
+      for (const size_t half : {0, 1}) halves[half].blossom[k * count + pole] = parts[half][k];
+  }
+  return halves;
 }
 
 bool VekHeightPatches::MayReachPlane(int i, int j) const {
-  if (!mayReach_.empty()) {
-    if (!mayReach_[static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j)]) return false;
-    const auto [low, high] = GetBounds(i, j);
-    return low <= resolution_ && high >= -resolution_;
-  }
-  const auto [low, high] = GetHullBounds(i, j, 0);
+  if (!isNear_.empty()) return isNear_[GetRank(i, j)] != 0;
+  const auto [low, high] = GetHullOfPoles(i, j, 0);
   return low <= resolution_ && high >= -resolution_;
 }
 
-std::array<double, 2> VekHeightPatches::GetHullBounds(int i, int j, size_t plane) const {
+std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plane) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
+  const std::vector<double>& heights = heights_[plane];
   double low = INFINITY, high = -INFINITY;
   for (int a = 0; a <= base_[0]; ++a)
     for (int b = 0; b <= base_[1]; ++b) {
       const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
-      const double height = heights_[plane][pole] / (weights_.empty() ? 1 : weights_[pole]);
+      const double height = heights[pole] / (weights_.empty() ? 1 : weights_[pole]);
       low = std::min(low, height), high = std::max(high, height);
     }
   return {low, high};
@@ -175,12 +197,12 @@ void VekHeightPatches::Combine(int i, int j, const std::vector<double>& poles, d
 }
 
 const double* VekHeightPatches::Get(int i, int j) const {
-  std::unique_ptr<double[]>& patch = patches_[static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j)];
+  std::unique_ptr<double[]>& patch = patches_[GetRank(i, j)];
   if (patch) return patch.get();
-  patch = std::make_unique_for_overwrite<double[]>(GetSize() * (weights_.empty() ? 1 : 2));
+  patch = std::make_unique_for_overwrite<double[]>(GetSize() * (hasWeights_ ? 2 : 1));
   double* const b = patch.get();
-  if (!mayReach_.empty()) {
-    CombineProducts(i, j, b);
+  if (!isNear_.empty()) {
+    MakeProducts(i, j, b);
     return b;
   }
   Combine(i, j, heights_[0], b);
@@ -197,12 +219,13 @@ double VekHeightPatches::GetLeastWeight(int i, int j) const {
 double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
   double most = 0;
   const size_t row = static_cast<size_t>(degree_[1] + 1), step = d == 0 ? row : 1;
-  for (size_t k = step; k < GetSize() && !weights_.empty(); ++k)
+  for (size_t k = step; k < GetSize() && hasWeights_; ++k)
     if (d == 0 || k % row > 0) most = std::max(most, std::abs(GetWeight(i, j, k) - GetWeight(i, j, k - step)));
   return most;
 }
 
 std::array<double, 2> VekHeightPatches::GetBounds(int i, int j) const {
+  if (!isNear_.empty() && !isNear_[GetRank(i, j)]) return cutter_.GetBounds(GetHulls(i, j).data());
   const double* const b = Get(i, j);
   std::array<double, 2> bounds{INFINITY, -INFINITY};
   for (size_t k = 0; k < GetSize(); ++k) {

@@ -17,8 +17,9 @@ struct VekHeightProducts;
 // The signed distance from a cutting surface to a B-spline surface, as a polynomial over each patch.
 //
 // From a plane it is one of the same degree. That of curved surfaces is made from the heights above the planes of their
-// frame, and has twice the degree: (x² + y² + z² - r²) / 2r for a ball. It differs from the true distance d by parts of
-// d² / r only, so both are the same wherever it is compared with the resolution.
+// frame, and has twice the degree, of rings four times: (x² + y² + z² - r²) / 2r for a ball. It differs from the true
+// distance d by parts of d² / r only, so both are the same wherever it is compared with the resolution. Far from the
+// cutting surface it may be none, and the true one is told.
 //
 // With weights it is a quotient of two. The weight is positive, so the polynomial above it tells the side alone, and
 // what rounding leaves of it: all signs are judged by the distance times the weight, whose greatest value is 1. What is
@@ -33,10 +34,16 @@ class VekHeightPatches {
     int first = 0;                     // control point
     std::vector<double> blossom = {};  // from control points to coefficients over the piece
     double turn = 0;                   // tangent of a quarter of the angle, where the parameter is one; 0 elsewhere
+    // Of a part of such a piece: where it begins and ends, as shares of the tangent and of the angle.
+    double tangents[2] = {0, 1}, angles[2] = {0, 1};
 
     double GetParam(double share) const;
     double GetShare(double param) const;
     double GetSpeed(double share) const;  // of the parameter
+    std::array<Piece, 2> Halve() const;
+
+   private:
+    double GetAngle(double share) const;  // as a share of it
   };
   static std::vector<Piece> MakePieces(const VekKnotVector& knots, double low, double high);
 
@@ -54,15 +61,15 @@ class VekHeightPatches {
   // thread.
   const double* Get(int i, int j) const;
   double GetWeight(int i, int j, size_t coefficient) const {
-    return weights_.empty() ? 1 : Get(i, j)[GetSize() + coefficient];
+    return hasWeights_ ? Get(i, j)[GetSize() + coefficient] : 1;
   }
   double GetLeastWeight(int i, int j) const;
   double GetWeightGrowth(int i, int j, int d) const;    // the greatest one from one coefficient to the next
   std::array<double, 2> GetBounds(int i, int j) const;  // of the distance
   bool MayReachPlane(int i, int j) const;               // within the resolution; next to no cost where it is far off
   double Eval(const Place& x) const { return EvalWeighted(x) / EvalWeight(x); }
-  double EvalWeighted(const Place& x) const { return EvalPatch(x, 0); }
-  double EvalWeight(const Place& x) const { return weights_.empty() ? 1 : EvalPatch(x, GetSize()); }
+  double EvalWeighted(const Place& x) const { return IsNear(x) ? EvalPatch(x, 0) : EvalDistance(x); }
+  double EvalWeight(const Place& x) const { return hasWeights_ && IsNear(x) ? EvalPatch(x, GetSize()) : 1; }
   // Coefficients, as above, along a line on which parameter `fixed` has a value, over a piece of the other one.
   void EvalLine(int fixed, double value, int piece, double* b) const;
   int FindPiece(int d, double x) const;
@@ -99,25 +106,38 @@ class VekHeightPatches {
   void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
   void TakeProducts(VekHeightProducts products, std::vector<double>& heights);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
-  // Of the control points of a patch, above one of the planes of the frame.
-  std::array<double, 2> GetHullBounds(int i, int j, size_t plane) const;
+  std::array<double, 2> GetHullOfPoles(int i, int j, size_t plane) const;  // bounds of the heights above it
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
-  // --- Of curved cutting surfaces
-  void FindReach();
-  void CombineProducts(int i, int j, double* b) const;
   double EvalPatch(const Place& x, size_t first) const;  // from a coefficient on
+
+  // --- Curved cutting surfaces
+  size_t GetRank(int i, int j) const { return static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j); }
+  bool IsNear(const Place& x) const {
+    return isNear_.empty() || isNear_[GetRank(FindPiece(0, x[0]), FindPiece(1, x[1]))] != 0;
+  }
+  double EvalDistance(const Place& x) const { return cutter_.GetDistance(EvalPoint(x)) - lift_; }
+  using Hulls = std::array<std::array<double, 2>, 3>;  // bounds of the heights above the planes of the frame
+  bool FindNearPatches();
+  template <class Visit>
+  void VisitNearPatches(const Visit& visit) const;  // (i, j)
+  bool ComesNear(int i, int j) const;
+  Hulls GetHulls(int i, int j) const;
+  void MakeProducts(int i, int j, double* b) const;
+  bool HalvePieces();
 
   const VekSurface& surface_;
   const VekCuttingSurface cutter_;
   const double resolution_;
   bool isFreeForm_ = false;
+  bool hasWeights_ = false;
   double noise_ = 0, leastWeight_ = 1;
   int base_[2] = {}, degree_[2] = {};  // of the surface; of the distance
   int rows_ = 0;                       // of control points
   std::vector<double> heights_[3];     // of the control points above the planes of the frame, times their weights
   std::vector<double> weights_;        // of the control points; empty without them
-  std::vector<char> mayReach_;         // curved cutting surfaces, by their hulls alone
-  double lift_ = 0;                    // of these
+  // Which patches come near a curved cutting surface; empty for a plane.
+  std::vector<char> isNear_;
+  double lift_ = 0, scale_ = 1;
   std::vector<Piece> pieces_[2];
   bool isClosed_[2] = {};
   mutable std::vector<std::unique_ptr<double[]>> patches_;

@@ -1,4 +1,4 @@
-// The distance from balls and cylinders, made from the heights above the planes of their frame.
+// The distance from balls, cylinders, cones and rings, made from the heights above the planes of their frame.
 
 #include <algorithm>
 #include <cmath>
@@ -6,75 +6,195 @@
 #include "VekHeightPatches.h"
 #include "VekMathBernsteinKernel.h"
 
+static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
+
 namespace {
 
-// A polynomial of u and v: Bernstein coefficients times the binomials. So a product is a sum of products.
-struct Form {
-  Form(const double* b, int p, int q) : degree{p, q}, terms(static_cast<size_t>((p + 1) * (q + 1))) {
+// A polynomial of u and v: its Bernstein coefficients times the binomials. So those of a product are sums of products.
+class Form {
+ public:
+  Form(int p, int q) : degree_{p, q}, terms_(static_cast<size_t>((p + 1) * (q + 1))) {}
+  Form(int p, int q, const double* b) : Form(p, q) {  // 1 without coefficients
     const double *const u = VekBernstein::Binomials(p), *const v = VekBernstein::Binomials(q);
-    for (int i = 0, k = 0; i <= p; ++i)
-      for (int j = 0; j <= q; ++j, ++k) terms[static_cast<size_t>(k)] = (b ? b[k] : 1) * u[i] * v[j];
-  }
-  void AddSquare(const Form& of) {
-    const int rows = of.degree[0] + 1, columns = of.degree[1] + 1, row = degree[1] + 1;
-    for (int i = 0; i < rows; ++i)
-      for (int k = 0; k < rows; ++k)
-        for (int j = 0; j < columns; ++j) {
-          const double factor = of.terms[static_cast<size_t>(i * columns + j)];
-          const double* const other = &of.terms[static_cast<size_t>(k * columns)];
-          double* const sum = &terms[static_cast<size_t>((i + k) * row + j)];
-          for (int l = 0; l < columns; ++l) sum[l] += factor * other[l];
-        }
-  }
-  void GetCoefficients(double* b) const {
-    const double *const u = VekBernstein::InverseBinomials(degree[0]), *const v =
-                                                                           VekBernstein::InverseBinomials(degree[1]);
-    for (int i = 0, k = 0; i <= degree[0]; ++i)
-      for (int j = 0; j <= degree[1]; ++j, ++k) b[k] = terms[static_cast<size_t>(k)] * u[i] * v[j];
+    double* term = terms_.data();
+    for (int i = 0; i <= p; ++i)
+      for (int j = 0; j <= q; ++j, ++term) *term = (b ? *b++ : 1) * u[i] * v[j];
   }
 
-  int degree[2];
-  std::vector<double> terms;
+  Form& Add(double factor, const Form& a, const Form& b) {  // their product
+    const int row = degree_[1] + 1, columns[2] = {a.degree_[1] + 1, b.degree_[1] + 1};
+    const double* left = a.terms_.data();
+    for (int i = 0; i <= a.degree_[0]; ++i)
+      for (int j = 0; j < columns[0]; ++j, ++left) {
+        const double share = factor * *left;
+        const double* right = b.terms_.data();
+        for (int k = 0; k <= b.degree_[0]; ++k) {
+          double* const sum = &terms_[static_cast<size_t>((i + k) * row + j)];
+          for (int l = 0; l < columns[1]; ++l) sum[l] += share * *right++;
+        }
+      }
+    return *this;
+  }
+  void GetCoefficients(double scale, double* b) const {
+    const double *const u = VekBernstein::InverseBinomials(degree_[0]), *const v =
+                                                                            VekBernstein::InverseBinomials(degree_[1]);
+    const double* term = terms_.data();
+    for (int i = 0; i <= degree_[0]; ++i)
+      for (int j = 0; j <= degree_[1]; ++j) *b++ = scale * *term++ * u[i] * v[j];
+  }
+
+ private:
+  int degree_[2];
+  std::vector<double> terms_;
 };
 
 }  // namespace
 
-// Which patches come near, how much rounding may change the distance there, and its degree.
-void VekHeightPatches::FindReach() {
-  for (const int d : {0, 1}) degree_[d] = 2 * base_[d];
-  if (std::max(degree_[0], degree_[1]) > VekBernstein::kMaxDegree) {
-    heights_[0].clear();
-    return;
+// Finds out which patches come near, and halves them until all weights there are positive. False where there are none
+// such, as around the tip of a cone, and where the degree is too high.
+bool VekHeightPatches::FindNearPatches() {
+  const VekCuttingSurface::Kind kind = cutter_.GetKind();
+  const int power = kind == VekCuttingSurface::Ring ? 4 : 2;
+  for (const int d : {0, 1}) degree_[d] = power * base_[d];
+  if (std::max(degree_[0], degree_[1]) > VekBernstein::kMaxDegree) return false;
+  const bool hasOwnWeights = kind == VekCuttingSurface::Ring || kind == VekCuttingSurface::Cone;
+  hasWeights_ |= hasOwnWeights;
+  if (!hasOwnWeights) scale_ = 1 / (2 * cutter_.GetRadius());
+  constexpr int kMostRounds = 20;
+  for (int round = 0; round == 0 || HalvePieces(); ++round) {
+    if (round == kMostRounds) return false;
+    patches_.clear(), patches_.resize(pieces_[0].size() * pieces_[1].size());
+    isNear_.assign(patches_.size(), 1);
+    for (int i = 0; i < static_cast<int>(pieces_[0].size()); ++i)
+      for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j) isNear_[GetRank(i, j)] = ComesNear(i, j);
   }
-  double farthest = cutter_.GetRadius();
-  for (int i = 0; i < static_cast<int>(pieces_[0].size()); ++i)
-    for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j) {
-      std::array<double, 2> heights[3];
-      for (size_t k = 0; k < cutter_.GetFrame().size(); ++k) heights[k] = GetHullBounds(i, j, k);
-      const auto [low, high] = cutter_.GetBounds(heights);
-      mayReach_.push_back(low <= resolution_ && high >= -resolution_);
-      if (mayReach_.back()) farthest = std::max(farthest, high + cutter_.GetRadius());
-    }
-  constexpr double kRounding = 16 * 0x1p-52;
-  noise_ = (noise_ + kRounding * farthest) * farthest / cutter_.GetRadius();
-  leastWeight_ *= leastWeight_;
+  // How far rounding may move the distance there, and the weights as shares of the greatest one.
+  double farthest = cutter_.GetRadius() + cutter_.GetMajorRadius(), most = 0;
+  leastWeight_ = 1;
+  VisitNearPatches([&](int i, int j) {
+    double square = 0;
+    for (const auto& [low, high] : GetHulls(i, j)) square += std::max(low * low, high * high);
+    farthest = std::max(farthest, std::sqrt(square));
+    for (size_t k = 0; k < GetSize(); ++k) most = std::max(most, GetWeight(i, j, k));
+  });
+  if (hasOwnWeights && most > 0) {
+    for (auto& patch : patches_) patch.reset();
+    scale_ = 1 / most;
+  }
+  VisitNearPatches([&](int i, int j) { leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j)); });
+  noise_ = scale_ * power * std::pow(farthest, power - 1) * (noise_ + 16 * 0x1p-52 * farthest);
+  return true;
 }
 
-void VekHeightPatches::CombineProducts(int i, int j, double* b) const {
-  const int p = base_[0], q = base_[1];
-  Form squares(nullptr, degree_[0], degree_[1]);
-  std::fill(squares.terms.begin(), squares.terms.end(), 0);
-  Form weights = squares;
-  for (size_t k = 0; k < cutter_.GetFrame().size(); ++k) {
-    Combine(i, j, heights_[k], b);
-    squares.AddSquare(Form(b, p, q));
+template <class Visit>
+void VekHeightPatches::VisitNearPatches(const Visit& visit) const {
+  for (int i = 0; i < static_cast<int>(pieces_[0].size()); ++i)
+    for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j)
+      if (isNear_[GetRank(i, j)]) visit(i, j);
+}
+
+// Bounds of the heights over a patch.
+VekHeightPatches::Hulls VekHeightPatches::GetHulls(int i, int j) const {
+  double b[kMostCoefficients * kMostCoefficients], weights[kMostCoefficients * kMostCoefficients];
+  const size_t size = static_cast<size_t>((base_[0] + 1) * (base_[1] + 1));
+  if (!weights_.empty()) Combine(i, j, weights_, weights);
+  Hulls hulls{};
+  for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) {
+    Combine(i, j, heights_[plane], b);
+    hulls[plane] = {INFINITY, -INFINITY};
+    for (size_t k = 0; k < size; ++k) {
+      const double height = weights_.empty() ? b[k] : b[k] / weights[k];
+      hulls[plane] = {std::min(hulls[plane][0], height), std::max(hulls[plane][1], height)};
+    }
   }
-  if (!weights_.empty()) Combine(i, j, weights_, b), weights.AddSquare(Form(b, p, q));
-  squares.GetCoefficients(b);
-  if (!weights_.empty()) weights.GetCoefficients(b + GetSize());
-  const double radius = cutter_.GetRadius();
+  return hulls;
+}
+
+bool VekHeightPatches::ComesNear(int i, int j) const {
+  const auto isOut = [&](const Hulls& hulls) {
+    const auto [low, high] = cutter_.GetBounds(hulls.data());
+    return low > resolution_ || high < -resolution_;
+  };
+  Hulls hulls{};
+  for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) hulls[plane] = GetHullOfPoles(i, j, plane);
+  if (isOut(hulls) || isOut(GetHulls(i, j))) return false;
+  const double* const b = Get(i, j);
+  bool isAbove = true, isBelow = true;
   for (size_t k = 0; k < GetSize(); ++k) {
-    const double weight = weights_.empty() ? 1 : b[GetSize() + k];
-    b[k] = (b[k] - radius * radius * weight) / (2 * radius) - lift_ * weight;
+    const double near = resolution_ * GetWeight(i, j, k);
+    isAbove = isAbove && b[k] > near, isBelow = isBelow && b[k] < -near;
   }
+  return !isAbove && !isBelow;
+}
+
+bool VekHeightPatches::HalvePieces() {
+  constexpr double kLeast = 0.01;  // of the greatest weight of a patch
+  std::vector<char> isHalved[2] = {std::vector<char>(pieces_[0].size()), std::vector<char>(pieces_[1].size())};
+  bool isAny = false;
+  VisitNearPatches([&](int i, int j) {
+    double least = INFINITY, most = 0;
+    for (size_t k = 0; k < GetSize(); ++k)
+      least = std::min(least, GetWeight(i, j, k)), most = std::max(most, GetWeight(i, j, k));
+    if (least > kLeast * most) return;
+    const double u = i, v = j,
+                 lengths[2] = {GetLength({u, v + 0.5}, {u + 0.999, v + 0.5}),
+                               GetLength({u + 0.5, v}, {u + 0.5, v + 0.999})};
+    isHalved[0][static_cast<size_t>(i)] |= 2 * lengths[0] >= lengths[1];
+    isHalved[1][static_cast<size_t>(j)] |= 2 * lengths[1] >= lengths[0];
+    isAny = true;
+  });
+  for (const int d : {0, 1}) {
+    std::vector<Piece> pieces;
+    for (size_t i = 0; i < pieces_[d].size(); ++i)
+      if (isHalved[d][i])
+        for (Piece& half : pieces_[d][i].Halve()) pieces.push_back(std::move(half));
+      else
+        pieces.push_back(std::move(pieces_[d][i]));
+    pieces_[d] = std::move(pieces);
+  }
+  return isAny;
+}
+
+void VekHeightPatches::MakeProducts(int i, int j, double* b) const {
+  const int p = base_[0], q = base_[1];
+  const auto make = [&](const std::vector<double>& poles) {
+    if (!poles.empty()) Combine(i, j, poles, b);
+    return Form(p, q, poles.empty() ? nullptr : b);
+  };
+  const Form x = make(heights_[0]), y = make(heights_[1]), w = make(weights_);
+  const auto make2 = [&] { return Form(2 * p, 2 * q); };
+  Form round = make2().Add(1, x, x).Add(1, y, y), above = Form(degree_[0], degree_[1]), weight = above;
+  const double r = cutter_.GetRadius(), R = cutter_.GetMajorRadius(), sine = cutter_.GetSine(),
+               cosine = cutter_.GetCosine();
+  switch (cutter_.GetKind()) {
+    case VekCuttingSurface::Flat:
+      break;
+    case VekCuttingSurface::Ball:
+      round.Add(1, make(heights_[2]), make(heights_[2]));
+      [[fallthrough]];
+    case VekCuttingSurface::Cylinder:
+      above = round.Add(-r * r, w, w);
+      weight.Add(2 * r, w, w);
+      break;
+    case VekCuttingSurface::Cone: {
+      const Form z = make(heights_[2]);
+      above.Add(cosine * cosine, x, x).Add(cosine * cosine, y, y).Add(-sine * sine, z, z);
+      weight.Add(2 * sine, z, w);
+      break;
+    }
+    case VekCuttingSurface::Ring: {
+      const Form z = make(heights_[2]), ww = make2().Add(1, w, w);
+      Form sum = round;
+      sum.Add(1, z, z).Add(R * R - r * r, w, w);
+      above.Add(1, sum, sum).Add(-4 * R * R, round, ww);
+      weight.Add(4 * r, sum, ww);
+    }
+  }
+  above.GetCoefficients(scale_, b);
+  if (!hasWeights_) {
+    for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_;
+    return;
+  }
+  weight.GetCoefficients(scale_, b + GetSize());
+  for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_ * b[GetSize() + k];
 }

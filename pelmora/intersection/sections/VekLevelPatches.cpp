@@ -139,7 +139,7 @@ std::vector<VekLevelPatches::Place> VekLevelPatches::FindNearPlane(int fixed, do
   const int beside = line == 0 ? 0 : static_cast<int>(line) - 1;
   for (int i = 0; i < n_[along]; ++i) {
     const int u = fixed == 0 ? beside : i, v = fixed == 0 ? i : beside;
-    if (IsGround(u, v)) continue;
+    if (!IsNear(u, v) || IsGround(u, v)) continue;
     double b[kMostCoefficients];
     heights_.EvalLine(fixed, line, i, b);
     halve(b, i, i + 1);

@@ -7,6 +7,7 @@
 
 #include "RandomSurfaces.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekHeightPatches.h"
@@ -17,6 +18,28 @@
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
+#include "VekTorus.h"
+
+// From a curved cutting surface the distance differs by its square. `reach`: how far it is compared; that of a cone is
+// a share of the way to its tip.
+static void ExpectTrueDistance(RandomSurfaces& random, const VekSurface& surface, const VekCuttingSurface& cutter,
+                               double reach) {
+  const VekHeightPatches heights(surface, random.PartOf(&surface), cutter, 1e-3);
+  ASSERT_TRUE(heights.IsKnown()) << cutter.GetKind();
+  for (int i = 0; i < 60; ++i) {
+    const double u = random.Number(0, static_cast<double>(heights.GetPieces(0).size())),
+                 v = random.Number(0, static_cast<double>(heights.GetPieces(1).size()));
+    const VekMathPoint place = heights.EvalPoint({u, v});
+    const double distance = cutter.GetDistance(place), height = heights.Eval({u, v});
+    EXPECT_EQ(height > 0, distance > 0) << cutter.GetKind();
+    const double near = cutter.GetKind() == VekCuttingSurface::Cone
+                            ? reach * place.DistanceTo(cutter.GetFrame()[0].GetOrigin())
+                            : reach;
+    if (std::abs(distance) > near) continue;
+    EXPECT_NEAR(height, distance, 1e-9 + distance * distance / near) << cutter.GetKind();
+    EXPECT_NEAR(cutter.GetDistance(place + cutter.GetNormal(place)), distance + 1, 1e-9) << cutter.GetKind();
+  }
+}
 
 TEST(SectionHeights, AreTheDistanceFromTheCuttingSurface) {
   const TestModel m(1);
@@ -40,23 +63,15 @@ TEST(SectionHeights, AreTheDistanceFromTheCuttingSurface) {
       const VekMathAxis axis(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(),
                              plane.GetNormal());
       const double radius = random.Number(1, 50);
-      const VekSurface* const curved[] = {m.factory->CreateSphere(axis, radius),
-                                          m.factory->CreateCylinder(axis, radius, 0, 1, 0, 1)};
-      for (const VekCuttingSurface& cutter :
-           {VekCuttingSurface(plane), *VekCuttingSurface::Make(*curved[0]), *VekCuttingSurface::Make(*curved[1])}) {
-        const VekHeightPatches heights(*surface, random.PartOf(surface), cutter, 1e-3);
-        ASSERT_TRUE(heights.IsKnown());
-        for (int i = 0; i < 20; ++i) {
-          const double u = random.Number(0, static_cast<double>(heights.GetPieces(0).size())),
-                       v = random.Number(0, static_cast<double>(heights.GetPieces(1).size()));
-          const VekMathPoint place = heights.EvalPoint({u, v});
-          const double distance = cutter.GetDistance(place);
-          // Far from a curved one it grows with the square.
-          const double height =
-              cutter.GetKind() == VekCuttingSurface::Flat ? distance : distance + distance * distance / (2 * radius);
-          EXPECT_NEAR(heights.Eval({u, v}), height, 1e-10 * std::max(1., height)) << cutter.GetKind();
-        }
-      }
+      const double slope = random.Number(0.3, 1.3);
+      ExpectTrueDistance(random, *surface, plane, HUGE_VAL);
+      const std::pair<const VekSurface*, double> curved[] = {
+          {m.factory->CreateSphere(axis, radius), 0.2 * radius},
+          {m.factory->CreateCylinder(axis, radius, 0, 1, 0, 1), 0.2 * radius},
+          {m.factory->CreateCone(axis, radius, slope, 0, 1, 0, 1), 0.2 * std::cos(slope)},
+          {m.factory->CreateTorus(axis, 2 * radius, 0, 1, radius, 0, 1), 0.2 * radius}};
+      for (const auto& [cutter, reach] : curved)
+        ExpectTrueDistance(random, *surface, *VekCuttingSurface::Make(*cutter), reach);
     }
   }
 }
