@@ -31,14 +31,9 @@ class VekSectionCurves {
   // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
 
-  struct Face {  // of ground in the plane
-    Curves edges;
-    std::vector<short> senses;
-    bool isHole = false;
-    std::array<bool, 2> isLeftInside{true, true};
-  };
-  // False where the ground goes on beyond the limits of the plane.
-  bool MakeFace(const VekSectionBySigns::Line& border, Face& face) const;
+  std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to) const;  // on the surface
+  // Whether what lies on the left in the parameters of the surface lies there on the plane, too.
+  bool IsAlike(const Place& at) const;
 
  private:
   struct Spline {  // of the surface's parameters, by the way in space
@@ -51,7 +46,6 @@ class VekSectionCurves {
   using Parts = std::vector<std::vector<Place>>;
 
   void GetUnknownsOf(const Place& params, double* x) const;
-  std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to) const;  // on the surface
   // `corner`: receives one at which the line turns, if any.
   Curves MakeBent(const std::vector<Place>& places, bool isContact, std::optional<Place>* corner = nullptr) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
@@ -77,7 +71,6 @@ class VekSectionCurves {
   Parts CutAtPoles(const std::vector<Place>& places) const;
   Parts CutAtCreases(const std::vector<Place>& places) const;  // what ends there keeps to its side
   std::vector<Place> Thin(const std::vector<Place>& places) const;
-  bool IsAlike(const Place& at) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   const int plane_, onPlane_, onSurface_;  // the surface, and the first unknown on either one

@@ -10,6 +10,7 @@
 #include "VekPlane.h"
 #include "VekSectionBySigns.h"
 #include "VekSectionCurves.h"
+#include "VekSectionFaces.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurState.h"
@@ -34,8 +35,8 @@ bool ComesInto(const VekMathBox& box, VekSurSurResultCurve& curve) {
 }
 
 // Whether one of the faces may do so: then all are told.
-bool ComeInto(const VekMathBox& box, const VekSurSurPair& pair, const std::vector<VekSectionCurves::Face>& faces) {
-  return std::ranges::any_of(faces, [&](const VekSectionCurves::Face& face) {
+bool ComeInto(const VekMathBox& box, const VekSurSurPair& pair, const std::vector<VekSectionFaces::Face>& faces) {
+  return std::ranges::any_of(faces, [&](const VekSectionFaces::Face& face) {
     VekMathBox own;
     for (const auto& edge : face.edges)
       for (int i = 0; i < edge->GetDefinitionPoints()->GetNumberOfPoints(); ++i)
@@ -86,16 +87,14 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   if (!section.GetHeights().IsKnown()) return false;
   if (!creases.empty() && section.HidesParts()) return false;
   const VekSectionCurves curves(state_->pair, plane, section);
-  // All borders of shared ground must be inside both surfaces.
-  std::vector<VekSectionCurves::Face> faces;
-  for (const auto& line : section.GetLines())
-    if (line.kind == VekSectionBySigns::RegionBorder && !curves.MakeFace(line, faces.emplace_back())) return false;
+  std::vector<VekSectionFaces::Face> faces;
+  if (!VekSectionFaces(pair, plane, section, curves).Make(faces)) return false;
   std::vector<VekSectionCurves::Place> touches, leftovers;
   Curves found = MakeCurves(section, curves, touches, leftovers);
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, faces)) faces.clear();
   VekEndNumbers numbers(*state_, pair);
-  for (VekSectionCurves::Face& face : faces) {
+  for (VekSectionFaces::Face& face : faces) {
     std::vector<VekSurSurResultCurve*> edges;
     for (auto& edge : face.edges) edges.push_back(edge.get()), StoreCurveSolution(edge.release());
     if (face.isHole) continue;
