@@ -1,6 +1,7 @@
 #include "SectionScenes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <map>
@@ -11,7 +12,10 @@
 #include "RandomSurfaces.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
+#include "VekGenericFillet.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
@@ -19,10 +23,12 @@
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekTabulatedCylinder.h"
@@ -265,31 +271,8 @@ static VekSurface* MakeProfiled(VekGeoFactory* factory, SceneNumbers& numbers) {
                                           50);
 }
 
-static SectionScene MakePart(VekGeoFactory* factory, SceneNumbers& numbers) {
-  SectionScene scene;
-  const unsigned seed = static_cast<unsigned>(numbers.Integer(0, 1'000'000));
-  const int source = numbers.Integer(0, 3);
-  if (source == 0) {
-    scene.surface = MakeProfiled(factory, numbers);
-    scene.name = "profiled";
-  } else if (source < 3) {
-    scene.surface = OrdinaryShapes(factory, seed).MakeSurface();
-    scene.name = "ordinary";
-  } else {
-    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-    scene.name = kinds[static_cast<size_t>(numbers.Integer(1, static_cast<int>(kinds.size()) - 1))];
-    scene.surface = RandomSurfaces(factory, seed).Make(scene.name);
-  }
-  if (!scene.surface) return scene;
-  scene.name += std::string(" ") + scene.surface->IsA();
-  if (scene.surface->GetType() == VekPlane::kType) {
-    scene.surface = nullptr;
-    return scene;
-  }
-  if (numbers.Integer(0, 3) == 0) {
-    scene.surface = MakeCopy(factory, scene.surface, numbers);
-    scene.name += " as free form";
-  }
+// Cuts a surface in all the ways in which drawn parts are cut.
+static void CutPart(VekGeoFactory* factory, SceneNumbers& numbers, SectionScene& scene) {
   const VekSurface& surface = *scene.surface;
   VekSurParam at;
   const auto evaluate = [&](double u, double v) {
@@ -316,11 +299,140 @@ static SectionScene MakePart(VekGeoFactory* factory, SceneNumbers& numbers) {
   cut("tangent", place, u ^ v);
   cut("ruling", place, v ^ (u ^ v));
   cut("ruling", place, u ^ (u ^ v));
+}
+
+static SectionScene MakePart(VekGeoFactory* factory, SceneNumbers& numbers) {
+  SectionScene scene;
+  const unsigned seed = static_cast<unsigned>(numbers.Integer(0, 1'000'000));
+  const int source = numbers.Integer(0, 3);
+  if (source == 0) {
+    scene.surface = MakeProfiled(factory, numbers);
+    scene.name = "profiled";
+  } else if (source < 3) {
+    scene.surface = OrdinaryShapes(factory, seed).MakeSurface();
+    scene.name = "ordinary";
+  } else {
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    scene.name = kinds[static_cast<size_t>(numbers.Integer(1, static_cast<int>(kinds.size()) - 1))];
+    scene.surface = RandomSurfaces(factory, seed).Make(scene.name);
+  }
+  if (!scene.surface) return scene;
+  scene.name += std::string(" ") + scene.surface->IsA();
+  if (scene.surface->GetType() == VekPlane::kType) {
+    scene.surface = nullptr;
+    return scene;
+  }
+  if (numbers.Integer(0, 3) == 0) {
+    scene.surface = MakeCopy(factory, scene.surface, numbers);
+    scene.name += " as free form";
+  }
+  CutPart(factory, numbers, scene);
+  return scene;
+}
+
+// --- What is made from other surfaces, and from curves of any kind
+
+static VekSurface* Offset(VekGeoFactory* factory, VekSurface* surface, double distance) {
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(distance, surface,
+                                                                                            surface->GetLimits());
+}
+
+// Ground with a floor at a height, or hills, or a random sheet, each at a distance at which it hardly folds.
+static SectionScene MakeOffset(VekGeoFactory* factory, SceneNumbers& numbers) {
+  SectionScene scene;
+  const int source = numbers.Integer(0, 3), side = 2 * numbers.Integer(0, 1) - 1;
+  if (source == 0) {
+    scene.name = "sheet";
+    scene.surface = RandomSurfaces(factory, static_cast<unsigned>(numbers.Integer(0, 1'000'000))).Make("offset NURBS");
+  } else {
+    const int n = numbers.Integer(4, 12), degree = numbers.Integer(2, 3), first = numbers.Integer(0, n - 1);
+    const double wave = numbers.Number(0.3, 0.8), turn = numbers.Number(0, kTurn);
+    scene.name = source == 1 ? "floor" : "hills";
+    VekMathGridOfPoints poles(n, n);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < n; ++j) {
+        const double hill = 3 * std::sin(wave * i + turn) * std::cos(wave * j);
+        poles(i, j) = VekMathPoint(10 * i, 10 * j, source == 1 ? std::max(i - first, 0) : hill);
+      }
+    std::vector<double> knots;
+    for (int i = 0; i <= n - degree; ++i) knots.push_back(10 * i);
+    scene.surface = factory->CreateNurbsSurface(MakeKnots(degree, knots), MakeKnots(degree, knots), 0, poles, nullptr);
+    scene.surface = Offset(factory, scene.surface, side * numbers.Integer(1, 4));
+  }
+  CutPart(factory, numbers, scene);
+  return scene;
+}
+
+// What balls of one radius touched that rolled along a straight edge or a bend, whose walls may lean away on the way.
+static SectionScene MakeFillet(VekGeoFactory* factory, SceneNumbers& numbers) {
+  SectionScene scene;
+  const int way = numbers.Integer(0, 2), rows = numbers.Integer(4, 24);
+  const double radius = numbers.Integer(2, 5), half = numbers.Integer(0, 1) ? kTurn / 8 : numbers.Number(0.2, 1.3);
+  const double bend = way == 0 ? 0 : numbers.Number(0.002, 0.015), widening = way == 2 ? numbers.Number(0, 0.002) : 0;
+  scene.name = std::array{"straight", "bent", "widening"}[static_cast<size_t>(way)];
+  const auto evaluate = [&](double t, double* row) {  // a section across the tangent of a parabola
+    const double slope = 2 * bend * (t - 50), norm = std::hypot(1, slope), open = half + widening * t;
+    const VekMathPoint center(bend * (t - 50) * (t - 50), t, 0);
+    const VekMathVector out(radius / norm, -slope * radius / norm, 0), up(0, 0, radius);
+    const VekMathPoint places[] = {center + out * std::cos(open) - up * std::sin(open),
+                                   center + out * std::cos(open) + up * std::sin(open), center};
+    for (int k = 0; k < 9; ++k) row[k] = places[k / 3][k % 3];
+    row[9] = 2 * open;
+  };
+  VekMathSetOfPointsND params(1), values(10), d1(10), d2(10);
+  for (int i = 0; i < rows; ++i) {
+    constexpr double kStep = 0.01;
+    const double t = 100. * i / (rows - 1);
+    double here[10], before[10], after[10];
+    evaluate(t, here), evaluate(t - kStep, before), evaluate(t + kStep, after);
+    params.AddPoint(&t), values.AddPoint(here);
+    for (int k = 0; k < 10; ++k) {
+      const double low = here[k] - before[k], high = after[k] - here[k];
+      before[k] = (low + high) / (2 * kStep), after[k] = (high - low) / (kStep * kStep);
+    }
+    d1.AddPoint(before), d2.AddPoint(after);
+  }
+  scene.surface = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateGenericFillet(
+      params, values, d1, d2, 3, 6, 9, radius);
+  CutPart(factory, numbers, scene);
+  return scene;
+}
+
+// Conics and helices that were turned or extruded; with some of them, what lies at a distance.
+static SectionScene MakeProfile(VekGeoFactory* factory, SceneNumbers& numbers) {
+  SectionScene scene;
+  const int kind = numbers.Integer(0, 3);
+  const VekMathPlane frame(VekMathPoint(10 * numbers.Integer(1, 3), 0, 0), VekMathVector(1, 0, 0),
+                           VekMathVector(0, 0, 1));
+  const double half = 10 * numbers.Integer(1, 2);
+  VekCurve* profile;
+  if (kind == 0)
+    profile = factory->CreateParabola(numbers.Integer(5, 20), frame, -half, half);
+  else if (kind == 1)
+    profile = factory->CreateHyperbola(10, numbers.Integer(5, 20), frame, -1, 1);
+  else if (kind == 2)
+    profile = factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 10, 0, kTurn * numbers.Integer(1, 3) / 2, 0);
+  else
+    profile = factory->CreateEllipse(10, 5, frame, -kTurn / 4, kTurn / 4);
+  scene.name = std::array{"parabola", "hyperbola", "helix", "ellipse"}[static_cast<size_t>(kind)];
+  const bool isTurned = kind != 2 && numbers.Integer(0, 1);
+  if (isTurned)
+    scene.surface = factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0,
+                                                     numbers.Integer(1, 4) * kTurn / 4);
+  else
+    scene.surface = factory->CreateTabulatedCylinder(
+        profile, profile->GetLimits(), VekMathDirection(VekMathVector(0, kind == 2 ? 0 : 1, kind == 2)), 0, 50);
+  scene.name += isTurned ? " turned" : " extruded";
+  if (kind == 3 || numbers.Integer(0, 2) == 0)
+    scene.surface = Offset(factory, scene.surface, 2), scene.name += " offset";
+  CutPart(factory, numbers, scene);
   return scene;
 }
 
 const std::vector<SectionKind>& GetSectionKinds() {
-  static const std::vector<SectionKind> kinds = {{"maps", MakeMap},  {"floors", MakeFloors}, {"ridges", MakeRidge},
-                                                 {"slim", MakeSlim}, {"pipes", MakePipes},   {"parts", MakePart}};
+  static const std::vector<SectionKind> kinds = {
+      {"maps", MakeMap},       {"floors", MakeFloors},  {"ridges", MakeRidge},
+      {"slim", MakeSlim},      {"pipes", MakePipes},    {"parts", MakePart},
+      {"offsets", MakeOffset}, {"fillets", MakeFillet}, {"profiles", MakeProfile}};
   return kinds;
 }

@@ -41,5 +41,6 @@ struct SectionKind {
 
 // maps: gentle ground through heights in whole metres; floors: level ground with terraces and pits; ridges: crests that
 // touch a plane; slim: pipes and cones cut nearly along their axes; pipes: two of them that are nearly one; parts:
-// ordinary and random shapes of all kinds.
+// ordinary and random shapes of all kinds; offsets, fillets, profiles: of free forms, of rolled balls, and surfaces
+// made of conics and helices.
 const std::vector<SectionKind>& GetSectionKinds();

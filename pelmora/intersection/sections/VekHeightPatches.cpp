@@ -36,7 +36,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
     if (data)
       MeasurePoles(*data, plane, heights_[k]);
     else
-      TakeProducts(VekHeightProducts(surface, limits, plane), heights_[k]);
+      TakeProducts(VekHeightProducts(surface, limits, plane, resolution), heights_[k]);
     ++k;
   }
   if (data)
@@ -52,7 +52,7 @@ void VekHeightPatches::TakeProducts(VekHeightProducts products, std::vector<doub
   if (products.heights.empty() || std::max(products.degree[0], products.degree[1]) > VekBernstein::kMaxDegree) return;
   heights = std::move(products.heights), weights_ = std::move(products.weights), rows_ = products.rows;
   if (!weights_.empty()) leastWeight_ = *std::ranges::min_element(weights_);
-  noise_ = std::max(noise_, kRounding * products.size);
+  noise_ = std::max({noise_, kRounding * products.size, products.error});
   for (const int d : {0, 1}) base_[d] = degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);
 }
 

@@ -3,18 +3,23 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
 #include <utility>
 
 #include "VekCanonicalSurface.h"
 #include "VekDirectionalSurface.h"
 #include "VekEllipse.h"
+#include "VekFindTips.h"
 #include "VekFollowEdgeCurves.h"
+#include "VekFormulaBreaks.h"
 #include "VekKnotVector.h"
+#include "VekMathBernsteinKernel.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathTransformation1D.h"
 #include "VekNurbsCurve.h"
+#include "VekProcOffsetSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
@@ -94,6 +99,45 @@ Spline MakeQuintics(const std::vector<double>& params, const double* points, con
   return spline;
 }
 
+// A line of constant v (0) or u (1) of any surface. Polynomials lead through places on it, and are halved until they
+// agree with others between those. Without pieces where they never do.
+Spline FollowLine(const VekSurface& surface, int along, double other, const Range& range, double allowed) {
+  constexpr int kNodes = 8, kDegree = kNodes - 1, kMostPieces = 1 << 12;
+  constexpr double kBetween[] = {0.03, 0.27, 0.5, 0.88};
+  const auto eval = [&](double at) {
+    return surface.EvalPoint(along == 0 ? surface.CreateParam(at, other) : surface.CreateParam(other, at)) -
+           VekMathPoint();
+  };
+  std::vector<double> unit(static_cast<size_t>(kNodes * kNodes)),
+      open = VekFindFormulaBreaks(surface, along, range.low, range.high);
+  for (size_t i = 0; i < kNodes; ++i) unit[i * (kNodes + 1)] = 1;
+  open.push_back(range.high), std::ranges::reverse(open);
+  Spline spline{kDegree, {}, {{eval(range.low), 1}}};
+  for (double low = range.low; !open.empty();) {
+    const double high = open.back();
+    double values[3][kNodes], b[3][kNodes];
+    for (int i = 0; i < kNodes; ++i) {
+      const VekMathVector place =
+          i == 0 ? spline.poles.back().place : eval(std::lerp(low, high, VekBernstein::LobattoPoint(kNodes, i)));
+      for (int c = 0; c < 3; ++c) values[c][i] = place[c];
+    }
+    for (int c = 0; c < 3; ++c) VekBernstein::Interpolate(values[c], nullptr, kNodes, b[c]);
+    const bool isClose = std::ranges::all_of(kBetween, [&](double s) {
+      const auto get = [&](int c) { return VekBernstein::Eval(b[c], kDegree, s); };
+      return (eval(std::lerp(low, high, s)) - VekMathVector(get(0), get(1), get(2))).Norm() <= allowed;
+    });
+    if (!isClose) {
+      if (spline.pieces.size() + open.size() > kMostPieces) return {};
+      open.push_back(std::midpoint(low, high));
+      continue;
+    }
+    spline.pieces.push_back({low, high, static_cast<int>(spline.poles.size()) - 1, unit});
+    for (int i = 1; i < kNodes; ++i) spline.poles.push_back({{b[0][i], b[1][i], b[2][i]}, 1});
+    low = high, open.pop_back();
+  }
+  return spline;
+}
+
 // Without pieces for curves of other kinds.
 Spline MakeSpline(const VekCurve* curve, const Range& range) {
   curve = VekFollowEdgeCurves(curve);
@@ -166,14 +210,31 @@ Spline MakeSide(const VekSurface& surface, double v, const Range& range) {
 
 }  // namespace
 
-VekHeightProducts::VekHeightProducts(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane) {
-  const VekSurface& basic = *surface.GetBasicSurface();
+VekHeightProducts::VekHeightProducts(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
+                                     double resolution) {
+  constexpr double kClose = 1e-4;  // in resolutions
+  const auto* const offset = dynamic_cast<const VekProcOffsetSurface*>(surface.GetBasicSurface());
+  const VekSurface& basic = offset ? *offset->GetReferenceSurface() : *surface.GetBasicSurface();
   Range ranges[2];
   limits.GetExtremities(ranges[0].low, ranges[1].low, ranges[0].high, ranges[1].high);
   const VekMathVector normal = plane.GetNormal();
   const double level = (plane.GetOrigin() - VekMathPoint()) * normal;
   Spline splines[2];
   std::vector<std::array<double, 3>> factors[2];
+  const auto follow = [&](int along, double other) {
+    error = kClose * resolution;
+    return FollowLine(surface, along, other, ranges[along], error);
+  };
+  // Offsets have other profiles.
+  const auto makeProfile = [&](const VekCurve* curve, double v) {
+    Spline profile = offset ? Spline() : MakeSpline(curve, ranges[0]);
+    return profile.pieces.empty() ? follow(0, v) : profile;
+  };
+  // Where the axis is crossed inside, all of a line is one place, and curves end in the middle of a patch.
+  const auto isCrossed = [&](int along) {
+    return std::ranges::any_of(VekFindTips(surface, along),
+                               [&](double tip) { return tip > ranges[along].low && tip < ranges[along].high; });
+  };
   const auto turn = [&](const VekMathAxis& axis, size_t profile, const VekSurNaturalMap& map) {
     VekMathVector x, y, z;
     axis.GetDirections(x, y, z);
@@ -203,26 +264,31 @@ VekHeightProducts::VekHeightProducts(const VekSurface& surface, const VekSurLimi
     splines[0] = low, splines[1] = MakeLine({}, {}, ranges[1]);
   };
   if (basic.IsATypeOf(VekRevolutionSurface::kType)) {
+    if (isCrossed(0)) return;
     const auto& turned = static_cast<const VekRevolutionSurface&>(basic);
     VekMathAxis axis;
     turned.GetAxis(axis);
     VekMathTransformation1D toProfile, toAngle;
     double slope, shift;
     turned.GetTransformation1D(toProfile, toAngle), toAngle.GetCoef(slope, shift);
-    splines[0] = MakeSpline(turned.GetProfile(), ranges[0]);
-    turn(axis, 0, {1 / slope, shift});
+    const VekSurNaturalMap map{1 / slope, shift};
+    splines[0] = makeProfile(turned.GetProfile(), map.ToParameter(0));
+    turn(axis, 0, map);
   } else if (basic.IsATypeOf(VekCanonicalSurface::kType)) {
     const auto& canonical = static_cast<const VekCanonicalSurface&>(basic);
     VekMathAxis axis;
     canonical.GetAxis(axis);
-    splines[1] = MakeMeridian(canonical, axis, ranges[1]);
+    if (offset && isCrossed(1)) return;
+    splines[1] = offset ? follow(1, canonical.GetMap(1).ToParameter(0)) : MakeMeridian(canonical, axis, ranges[1]);
     turn(axis, 1, canonical.GetMap(1));
   } else if (basic.IsATypeOf(VekTabulatedCylinder::kType)) {
     const auto& extruded = static_cast<const VekTabulatedCylinder&>(basic);
     VekMathVector direction;
     extruded.GetDirection(direction);
-    const Spline profile = MakeSpline(extruded.GetProfile(), ranges[0]);
+    const Spline profile = makeProfile(extruded.GetProfile(), 0);
     rule(profile, direction * ranges[1].low, profile, direction * ranges[1].high);
+  } else if (offset) {
+    return;
   } else if (basic.IsATypeOf(VekGenericRuledSurfaceType) || basic.IsATypeOf(VekDirectionalSurface::kType)) {
     rule(MakeSide(basic, ranges[1].low, ranges[0]), {}, MakeSide(basic, ranges[1].high, ranges[0]), {});
   }

@@ -9,14 +9,16 @@
 //
 // It is a short sum of products f(u) g(v). Each factor is a spline: profiles mostly are some, and a circle is a
 // quotient of two, over its angle in steps of about a quarter turn. So the control points of the whole are products,
-// too, and all of them are exact.
+// too, and all of them are exact. Other profiles, and those of offsets, are followed by polynomials.
 struct VekHeightProducts {
-  VekHeightProducts(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane);
+  VekHeightProducts(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
+                    double resolution);
 
   std::vector<VekHeightPatches::Piece> pieces[2];  // none of surfaces that are made in other ways
   int degree[2] = {}, rows = 0;                    // of control points
   // Of the control points, by u and then by v. The heights are multiplied by the weights; these are empty where all
   // are 1.
   std::vector<double> heights, weights;
-  double size = 0;  // of the numbers from which they are computed
+  double size = 0;   // of the numbers from which they are computed
+  double error = 0;  // of profiles that polynomials follow
 };
