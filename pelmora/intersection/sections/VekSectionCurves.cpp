@@ -135,42 +135,57 @@ std::vector<VekSectionCurves::Stop> VekSectionCurves::DivideAtLimits(const std::
   return stops;
 }
 
+// What stops from `first` to `last` leave of a line, which passes the limits before or behind them, if at all. Where it
+// only touches a limit or a corner, that is one place; where it runs along a limit, that is a part of it.
+std::vector<VekSectionCurves::Place> VekSectionCurves::CutAtLimits(const std::vector<Stop>& stops, size_t first,
+                                                                   size_t last, bool isStraight) const {
+  const auto [low, high] = GetLimits();
+  const auto getExcess = [&, low = low, high = high](const Stop& stop) {
+    return std::max(
+        {low[0] - stop.onPlane[0], stop.onPlane[0] - high[0], low[1] - stop.onPlane[1], stop.onPlane[1] - high[1]});
+  };
+  const auto find = [&](const Place& a, const Place& b, double s) {
+    Place x = Lerp(a, b, s);
+    if (!isStraight) heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * heights_.GetLength(a, b));
+    return x;
+  };
+  const bool isCut[] = {first > 0, last + 1 < stops.size()};
+  const auto cut = [&](double most) {  // what is no farther outside
+    size_t i = first, j = last;
+    while (isCut[0] && i < j && getExcess(stops[i]) > most) ++i;
+    while (isCut[1] && i < j && getExcess(stops[j]) > most) --j;
+    const auto findEnd = [&](const Stop& inside, const Stop& outside) {
+      const auto isIn = [&](double s) { return getExcess(MakeStop(find(inside.at, outside.at, s))) <= most; };
+      return find(inside.at, outside.at, VekBisect<40>(0, 1, isIn).inside);
+    };
+    std::vector<Place> part;
+    if (isCut[0]) part.push_back(findEnd(stops[i], stops[i - 1]));
+    for (size_t k = i; k <= j; ++k) part.push_back(stops[k].at);
+    if (isCut[1]) part.push_back(findEnd(stops[j], stops[j + 1]));
+    return part;
+  };
+  double least = INFINITY;
+  for (size_t i = first; i <= last; ++i) least = std::min(least, getExcess(stops[i]));
+  const double hair = heights_.GetHair();
+  if (least < -hair) return cut(0);
+  const std::vector<Place> part = cut(least + hair);
+  if (!isCut[0] && !isCut[1]) return part;
+  constexpr double kNearer = 1. / 16;  // a line that bends away from the limit is a quarter as long within this
+  const std::vector<Place> near = cut(least + kNearer * hair);
+  if (heights_.GetLength(near.front(), near.back()) > 0.5 * heights_.GetLength(part.front(), part.back())) return part;
+  return {std::ranges::min(std::array{near.front(), near.back(), find(near.front(), near.back(), 0.5)}, {},
+                           [&](const Place& x) { return getExcess(MakeStop(x)); })};
+}
+
 VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places, bool isStraight) const {
   if (places.empty()) return {};
   const std::vector<Stop> stops = DivideAtLimits(places, isStraight);
-  const auto [low, high] = GetLimits();
-  std::vector<std::vector<Place>> parts;
-  std::vector<Place> part;
-  size_t first = 0, entry = 2;  // of the stops inside; the parameter of the limit that it has passed there
-  const auto getExcess = [&, low = low, high = high](const Stop& stop, size_t k) {
-    return std::max(low[k] - stop.onPlane[k], stop.onPlane[k] - high[k]);
-  };
+  Parts parts;
   for (size_t i = 0; i < stops.size(); ++i) {
-    const bool isIn = stops[i].isInside, wasIn = i > 0 && stops[i - 1].isInside;
-    if (i > 0 && isIn != wasIn) {
-      const Place &a = stops[i - 1].at, &b = stops[i].at, way{b[0] - a[0], b[1] - a[1]};
-      const double length = heights_.GetLength(a, b);
-      const auto find = [&](double s) {
-        Place x = Lerp(a, b, s);
-        if (!isStraight) heights_.MoveToPlane(x, way, 0.5 * length);
-        return x;
-      };
-      // It ends where it passes one limit, and may run along another one.
-      const double last = VekBisect<40>(isIn, !isIn, [&](double s) { return MakeStop(find(s)).isInside; }).inside;
-      const Stop border = MakeStop(find(last));
-      const size_t k = getExcess(border, 0) >= getExcess(border, 1) ? 0 : 1;
-      part.push_back(
-          find(VekBisect<40>(isIn, last, [&](double s) { return getExcess(MakeStop(find(s)), k) <= 0; }).inside));
-      const auto isBeside = [&](const Stop& stop) { return getExcess(stop, k) >= -heights_.GetHair(); };
-      if (isIn)
-        first = i, entry = k;
-      else if (entry == k && std::all_of(&stops[first], &stops[i], isBeside))  // it only touches the limit
-        part = {stops[(first + i) / 2].at};
-    }
-    if (isIn) part.push_back(stops[i].at);
-    if (!isIn && !part.empty()) parts.push_back(std::move(part)), part.clear();
+    const size_t first = i;
+    while (i < stops.size() && stops[i].isInside) ++i;
+    if (i > first) parts.push_back(CutAtLimits(stops, first, i - 1, isStraight));
   }
-  if (!part.empty()) parts.push_back(std::move(part));
   return parts;
 }
 

@@ -60,6 +60,7 @@ class VekSectionCurves {
   std::array<Place, 2> GetLimits() const;
   Stop MakeStop(const Place& at) const;
   std::vector<Stop> DivideAtLimits(const std::vector<Place>& places, bool isStraight) const;
+  std::vector<Place> CutAtLimits(const std::vector<Stop>& stops, size_t first, size_t last, bool isStraight) const;
   Parts Clip(const std::vector<Place>& places, bool isStraight) const;  // to the limits of the plane
   struct Pole {
     int parameter = -1;  // that is constant there; -1: none

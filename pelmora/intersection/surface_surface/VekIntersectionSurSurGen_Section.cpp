@@ -121,8 +121,14 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
         (box.IsEmpty() || box.IsContaining(pair.EvalPoint(x), pair.resolution)))
       StorePointSolution(x, PtPlain, isOnBorder ? InitBorderSurface : InitLoop);
   };
-  std::erase_if(leftovers, [&](const auto& place) { return isEnd(section.GetHeights().EvalPoint(place)); });
-  std::ranges::for_each(touches, store), std::ranges::for_each(leftovers, store);
+  std::ranges::for_each(touches, store);
+  std::vector<VekMathPoint> left;  // a line that a seam cuts where it touches a limit leaves the place twice
+  for (const VekSectionCurves::Place& leftover : leftovers) {
+    const VekMathPoint at = section.GetHeights().EvalPoint(leftover);
+    const auto isSame = [&](const VekMathPoint& place) { return place.DistanceTo(at) <= pair.resolution; };
+    if (isEnd(at) || std::ranges::any_of(left, isSame)) continue;
+    left.push_back(at), store(leftover);
+  }
   TurnCurvesToCircles();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
   return true;

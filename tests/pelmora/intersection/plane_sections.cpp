@@ -491,6 +491,45 @@ TEST(PlaneSections, OfTheHighestDegreeAreMarched) {
               std::hypot(2, 10), 1e-3);
 }
 
+// The side of a slot along a limit of the plane is a line; a post that leans on the limit touches it in one place, also
+// where its seam is there.
+TEST(PlaneSections, BesideALimitAreLinesOrPlaces) {
+  const TestModel m;
+  VekMathGridOfPoints poles(7, 2);
+  for (const int j : {0, 1}) {
+    const double x[] = {-30, -20, -10, 0, 10, 20, 30};
+    for (int i = 0; i < 7; ++i) poles(i, j) = VekMathPoint(x[i], i % 6 == 0 ? -20 : 0, 40 * j - 20);
+  }
+  VekSurface* const slot =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 20, 40, 60}, {2, 2}), MakeKnots(1, {0, 40}), 0, poles, nullptr);
+  const auto makePost = [&](const VekMathVector& seam) {
+    return m.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(0, -10, 0), seam, VekMathVector(0, 0, 1) ^ seam, VekMathVector(0, 0, 1)), 10, -20, 20,
+        0, Vek2PI);
+  };
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plane->SetLimits(VekSurLimits(-100, 0, 100, 100, plane->GetParamReference()));
+  const struct {
+    const char* name;
+    VekSurface* surface;
+    double length;
+  } cases[] = {
+      {"slot", slot, 20}, {"post", makePost({1, 0, 0}), 0}, {"post with its seam there", makePost({0, 1, 0}), 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, c.surface, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), c.length > 0 ? 0 : 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.length > 0 ? 1 : 0);
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    constexpr double kRounded = 0.1;  // the ends of the slot leave the limit slowly
+    EXPECT_NEAR(length, c.length, kRounded);
+  }
+}
+
 // Near the top of a ring its tangent plane leaves it slowly along the ring, but still touches it in one place.
 TEST(PlaneSections, OfARingByItsTangentPlaneAreSinglePlaces) {
   const TestModel m;
