@@ -24,7 +24,7 @@ class VekSurSurSearch;
 class VekUnicodeString;
 struct VekCrease;
 struct VekRing;
-struct VekSharedFlat;
+struct VekSharedFaces;
 struct VekSurSurState;
 
 // The intersection of any two surfaces.
@@ -164,12 +164,10 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual uchar CheckInputs();   // false when there can be no solution
   virtual void Reset();          // deletes the answer and everything computed for it
   virtual int IsIntersecting();  // 0 when the surfaces certainly do not meet
-  // Five steps that each solve one special case, and return false for others. Here: both are parts of one sheet.
+  // Four steps that each solve one special case, and return false for others. Here: both are parts of one sheet.
   virtual bool ComputeSharedSheet();
-  // Both surfaces are parts of one sphere, wherever their poles are.
-  virtual bool ComputeSharedBall();
-  // Both surfaces lie in one plane, whatever their kinds are.
-  virtual bool ComputeSharedFlat();
+  // Both surfaces lie in one plane or on one ball, whatever their kinds are.
+  virtual bool ComputeSharedFaces();
   // Both are folded from flat pieces.
   virtual bool ComputeFoldedSheets();
   // Both surfaces are canonical and have the same axis.
@@ -287,10 +285,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Stores the region that copies of one surface share. Returns whether it is all of both.
   bool ComputeSharedCopy();
   bool ComputeNearCopies();
-  // Stores what surfaces of any kinds share that are both the same whole ball, as imported ones are; false for others.
-  bool ComputeWholeBalls();
-  // Stores the regions of flat parts of the surfaces; false, and none of them, when a border can't be followed.
-  bool StoreFlatFaces(const VekSharedFlat& shared, const VekMathIntervalND& part, VekEndNumbers& numbers);
+  // Stores the regions of parts of the surfaces; false, and none of them, when a border can't be followed.
+  bool StoreFaces(const VekSharedFaces& shared, const VekMathIntervalND& part, VekEndNumbers& numbers);
   // Stores the regions that flat parts of the surfaces share, as the feet of turned parts that stand on one plane.
   void ComputeSharedFlatParts();
   // Stores the section of a plane with a surface that is a spline or was made of some; false for other surfaces, and

@@ -93,7 +93,7 @@ void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
   if (state_->searchesRegions && state_->searchesLoops && !state_->reaches[0] && !state_->reaches[1] &&
       ((state_->searchBox.IsEmpty() &&
-        (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeCoaxialSections())) ||
+        (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections())) ||
        ComputeFoldedSheets()))
     return;
   if (state_->searchesRegions && (ComputeSharedCopy() || ComputeNearCopies())) return;

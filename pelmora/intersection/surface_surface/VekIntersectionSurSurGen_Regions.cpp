@@ -12,6 +12,7 @@
 #include "VekEdgeCurve.h"
 #include "VekEndNumbers.h"
 #include "VekFlatCell.h"
+#include "VekFlatParts.h"
 #include "VekFoldedSheets.h"
 #include "VekFollowLine.h"
 #include "VekGeoFactory.h"
@@ -23,7 +24,7 @@
 #include "VekPlane.h"
 #include "VekRegionPolygon.h"
 #include "VekSharedArea.h"
-#include "VekSharedFlat.h"
+#include "VekSharedFaces.h"
 #include "VekSharedSheet.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
@@ -445,9 +446,9 @@ using FlatCurves = std::vector<std::unique_ptr<VekSurSurResultCurve>>;
 
 // Nothing when one of the lines can't be followed.
 std::optional<FlatCurves> FollowFlatLines(const std::shared_ptr<VekSurSurPair>& pair, const VekMathIntervalND& part,
-                                          const std::vector<VekSharedFlat::Line>& lines) {
+                                          const std::vector<VekSharedFaces::Line>& lines) {
   FlatCurves curves;
-  for (const VekSharedFlat::Line& line : lines) {
+  for (const VekSharedFaces::Line& line : lines) {
     curves.push_back(VekFollowLine(pair, line.k, line.place.data(), {line.low, line.high},
                                    VekIntersectionSurSurGen::CurveOnBorder, &part));
     if (!curves.back()) return std::nullopt;
@@ -476,28 +477,25 @@ bool AreTogetherBeyond(const VekSurSurPair& pair, const VekMathIntervalND& part,
 }
 
 // Whether they go on together, as bent sheets do. Walls that only touch are together in the middle at most.
-bool GoOnTogether(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekSharedFlat::Line& line) {
+bool GoOnTogether(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekSharedFaces::Line& line) {
   const int side = line.k / 2, other = 2 - 2 * side;
   if (!AreTogetherBeyond(pair, part, side, line.place)) return false;
   constexpr double kAside = 0.31;  // of the line
   double x[4];
   std::copy_n(line.place.data(), 4, x);
   x[line.k ^ 1] = std::lerp(line.low, line.high, kAside);
-  VekSurface* const surface = pair.surface[1 - side];
-  const VekSurLimits limits(part.GetMin(other), part.GetMin(other + 1), part.GetMax(other), part.GetMax(other + 1),
-                            surface->GetParamReference());
   VekSurParam there;
-  if (!surface->InvertPoint(pair.EvalPoint(side, x), limits, there)) return true;
+  if (!pair.surface[1 - side]->InvertPoint(pair.EvalPoint(side, x), pair.GetLimits(1 - side, part), there)) return true;
   there.GetParams(x[other], x[other + 1]);
   return AreTogetherBeyond(pair, part, side, {x[0], x[1], x[2], x[3]});
 }
 
 }  // namespace
 
-bool VekIntersectionSurSurGen::StoreFlatFaces(const VekSharedFlat& shared, const VekMathIntervalND& part,
-                                              VekEndNumbers& numbers) {
+bool VekIntersectionSurSurGen::StoreFaces(const VekSharedFaces& shared, const VekMathIntervalND& part,
+                                          VekEndNumbers& numbers) {
   std::vector<FlatCurves> all;
-  for (const std::vector<VekSharedFlat::Line>& face : shared.faces) {
+  for (const std::vector<VekSharedFaces::Line>& face : shared.faces) {
     std::optional<FlatCurves> curves = FollowFlatLines(state_->pair, part, face);
     if (!curves) return false;
     all.push_back(std::move(*curves));
@@ -506,7 +504,7 @@ bool VekIntersectionSurSurGen::StoreFlatFaces(const VekSharedFlat& shared, const
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;
     for (size_t j = 0; j < all[i].size(); ++j) {
-      const VekSharedFlat::Line& line = shared.faces[i][j];
+      const VekSharedFaces::Line& line = shared.faces[i][j];
       double start[4], end[4];
       all[i][j]->GetExtremities(start, end);
       const bool isUp = start[line.k ^ 1] < end[line.k ^ 1];
@@ -519,13 +517,13 @@ bool VekIntersectionSurSurGen::StoreFlatFaces(const VekSharedFlat& shared, const
   return true;
 }
 
-bool VekIntersectionSurSurGen::ComputeSharedFlat() {
+bool VekIntersectionSurSurGen::ComputeSharedFaces() {
   const VekMathIntervalND& whole = RequirePair().domain;
-  const std::optional<VekSharedFlat> shared = VekFindSharedFlat(RequirePair(), whole);
+  const std::optional<VekSharedFaces> shared = VekSharedFaces::Find(RequirePair(), whole);
   if (!shared) return false;
   std::optional<FlatCurves> lines = FollowFlatLines(state_->pair, whole, shared->lines);
   VekEndNumbers numbers(*state_, RequirePair());
-  if (!lines || !StoreFlatFaces(*shared, whole, numbers)) return false;
+  if (!lines || !StoreFaces(*shared, whole, numbers)) return false;
   for (auto& line : *lines) StoreCurveSolution(line.release());
   for (const std::array<double, 4>& place : shared->points) StorePointSolution(place.data(), PtPlain, InitBorderBorder);
   ComputeIndexes();
@@ -534,16 +532,16 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
 
 void VekIntersectionSurSurGen::ComputeSharedFlatParts() {
   const VekSurSurPair& pair = RequirePair();
-  std::vector<std::pair<VekSharedFlat, VekMathIntervalND>> all;
+  std::vector<std::pair<VekSharedFaces, VekMathIntervalND>> all;
   for (const VekMathIntervalND& part : VekFindFlatParts(pair)) {
-    const std::optional<VekSharedFlat> shared = VekFindSharedFlat(pair, part);
+    const std::optional<VekSharedFaces> shared = VekSharedFaces::Find(pair, part);
     if (!shared || shared->faces.empty()) continue;
-    for (const std::vector<VekSharedFlat::Line>& face : shared->faces)
+    for (const std::vector<VekSharedFaces::Line>& face : shared->faces)
       if (std::ranges::any_of(face, [&](const auto& line) { return GoOnTogether(pair, part, line); })) return;
     all.emplace_back(*shared, part);
   }
   VekEndNumbers numbers(*state_, pair);
-  for (const auto& [shared, part] : all) StoreFlatFaces(shared, part, numbers);
+  for (const auto& [shared, part] : all) StoreFaces(shared, part, numbers);
   state_->flatRegions = state_->regions.size();
   if (state_->flatRegions == 0) return;
   ComputeIndexes();

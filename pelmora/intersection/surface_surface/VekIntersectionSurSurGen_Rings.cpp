@@ -5,16 +5,11 @@
 #include <cmath>
 #include <memory>
 
-#include "VekBallMap.h"
 #include "VekCoaxialSections.h"
-#include "VekEndNumbers.h"
 #include "VekMathConstants.h"
 #include "VekRingCurve.h"
-#include "VekSharedBall.h"
-#include "VekSharedSheet.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
-#include "VekWholeBalls.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 bool VekIntersectionSurSurGen::ComputeCoaxialSections() {
@@ -99,95 +94,5 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
   }
   for (const Arc& arc : arcs)
     StoreCurveSolution(VekMakeRingCurve(state_->pair, sides, arc.start, arc.end, CurveMarched).release());
-  return true;
-}
-
-// Imported balls end at their seams, as exact ones do.
-bool VekIntersectionSurSurGen::ComputeWholeBalls() {
-  const std::unique_ptr<VekWholeBalls> balls = VekWholeBalls::Find(RequirePair());
-  const std::optional<VekSharedBall> shared = balls ? VekFindSharedBall(balls->GetExact()) : std::nullopt;
-  if (!shared) return false;
-  std::vector<std::vector<std::unique_ptr<VekSurSurResultCurve>>> faces;
-  for (const std::vector<VekSharedBall::Use>& face : shared->faces) {
-    faces.emplace_back();
-    for (const VekSharedBall::Use& use : face) {
-      faces.back().push_back(balls->MakeCurve(state_->pair, shared->edges[use.edge], use.inside));
-      if (!faces.back().back()) return false;
-    }
-  }
-  std::vector<std::unique_ptr<VekSurSurResultCurve>> lines;
-  for (const size_t line : shared->lines) {
-    const VekSharedBall::Edge& edge = shared->edges[line];
-    const double angle = 0.5 * (edge.start + edge.end);
-    lines.push_back(balls->MakeCurve(
-        state_->pair, edge, edge.ring.centre + edge.ring.first * std::cos(angle) + edge.ring.second * std::sin(angle)));
-    if (!lines.back()) return false;
-  }
-  VekEndNumbers numbers(*state_, RequirePair());
-  for (size_t i = 0; i < faces.size(); ++i) {
-    std::vector<VekSurSurResultCurve*> edges;
-    std::vector<short> senses;
-    for (size_t j = 0; j < faces[i].size(); ++j) {
-      edges.push_back(faces[i][j].get()), senses.push_back(shared->faces[i][j].isForward ? 1 : -1);
-      StoreCurveSolution(faces[i][j].release());
-    }
-    numbers.Renew();
-    StoreRegion(edges, senses, {balls->IsUpright(0), balls->IsUpright(1)});
-  }
-  for (auto& line : lines) StoreCurveSolution(line.release());
-  ComputeIndexes();
-  return true;
-}
-
-bool VekIntersectionSurSurGen::ComputeSharedBall() {
-  const VekSurSurPair& pair = RequirePair();
-  if (!VekSharedSheet::IsOneBall(pair)) return ComputeWholeBalls();
-  const std::optional<VekSharedBall> shared = VekFindSharedBall(pair);
-  if (!shared) return false;
-  const VekBallMap balls[2] = {*VekBallMap::Find(pair, 0), *VekBallMap::Find(pair, 1)};
-  // Along a seam an edge gets the parameters of the side on which the shared face lies.
-  const auto makeCurve = [&](const VekSharedBall::Edge& edge, const VekMathPoint* inside) {
-    const VekRingOnSurface sides[2] = {*VekRingOnSurface::Find(pair, 0, edge.ring),
-                                       *VekRingOnSurface::Find(pair, 1, edge.ring)};
-    const double angle = 0.5 * (edge.start + edge.end);
-    double move[4] = {};
-    for (int i = 0; i < 2 && inside; ++i) {
-      double x[2], first[2], second[2], beside[2];
-      VekSurParam at;
-      sides[i].Eval(angle, angle, x, first, second);
-      pair.surface[i]->GetBasicSurface()->InvertPoint(*inside, pair.limits[i], at);
-      at.GetParams(beside[0], beside[1]);
-      const int around = balls[i].order[0];
-      const double period = Vek2PI * std::fabs(balls[i].maps[0].unit);
-      move[2 * i + around] = period * std::round((beside[around] - x[around]) / period);
-    }
-    StoreCurveSolution(VekMakeRingCurve(state_->pair, sides, edge.start, edge.end, CurveOnBorder, move).release());
-    return state_->curves.back().Get();
-  };
-  std::array<bool, 2> isLeftInside;
-  for (size_t i = 0; i < 2; ++i) {
-    const VekBallMap& ball = balls[i];
-    isLeftInside[i] = ((ball.x ^ ball.y) * ball.z * ball.maps[0].unit * ball.maps[1].unit > 0) == (ball.order[0] == 0);
-  }
-  VekEndNumbers numbers(*state_, pair);
-  for (const std::vector<VekSharedBall::Use>& face : shared->faces) {
-    std::vector<VekSurSurResultCurve*> edges;
-    std::vector<short> senses;
-    for (const VekSharedBall::Use& use : face)
-      edges.push_back(makeCurve(shared->edges[use.edge], &use.inside)), senses.push_back(use.isForward ? 1 : -1);
-    numbers.Renew();
-    StoreRegion(edges, senses, isLeftInside);
-  }
-  for (const size_t line : shared->lines) makeCurve(shared->edges[line], nullptr);
-  for (const VekMathPoint& place : shared->points) {
-    double x[4];
-    for (int i = 0; i < 2; ++i) {
-      VekSurParam at;
-      pair.surface[i]->InvertPoint(place, pair.limits[i], at);
-      at.GetParams(x[2 * i], x[2 * i + 1]);
-    }
-    StorePointSolution(x, PtPlain, InitBorderBorder);
-  }
-  ComputeIndexes();
   return true;
 }

@@ -260,12 +260,26 @@ VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
   return surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
 }
 
+VekSurLimits VekSurSurPair::GetLimits(int side, const VekMathIntervalND& part) const {
+  const int u = 2 * side, v = u + 1;
+  return VekSurLimits(part.GetMin(u), part.GetMin(v), part.GetMax(u), part.GetMax(v),
+                      surface[side]->GetParamReference());
+}
+
 const std::vector<double>& VekSurSurPair::FindBreaks(int k) const {
   std::vector<double>& breaks = breaks_[k];
   if (!breaks.empty()) return breaks;
   const double low = domain.GetMin(k), high = domain.GetMax(k);
   breaks = VekFindFormulaBreaks(*surface[k / 2], k % 2, low, high);
   breaks.insert(breaks.begin(), low), breaks.push_back(high);
+  return breaks;
+}
+
+std::vector<double> VekSurSurPair::FindBreaks(int k, const VekMathIntervalND& part) const {
+  const std::vector<double>& all = FindBreaks(k);
+  std::vector<double> breaks(std::ranges::upper_bound(all, part.GetMin(k)),
+                             std::ranges::lower_bound(all, part.GetMax(k)));
+  breaks.insert(breaks.begin(), part.GetMin(k)), breaks.push_back(part.GetMax(k));
   return breaks;
 }
 

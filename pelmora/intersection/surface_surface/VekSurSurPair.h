@@ -56,8 +56,10 @@ class VekSurSurPair {
   // The least and the greatest gap between the surfaces at a distance around a place; endless in a pole.
   VekMathInterval GetGapsAround(const double* x, double distance) const;
   VekSurParam CreateParam(int side, const double* x) const;
+  VekSurLimits GetLimits(int side, const VekMathIntervalND& part) const;  // of a part of the domain, on one surface
   // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
   const std::vector<double>& FindBreaks(int k) const;
+  std::vector<double> FindBreaks(int k, const VekMathIntervalND& part) const;  // the same of a part of the domain
   // Whether a place lies in the domain, or outside by no more than a length; on one surface, or on both.
   bool IsInside(int side, const double* x, double allowed) const;
   bool IsInside(const double* x, double allowed) const { return IsInside(0, x, allowed) && IsInside(1, x, allowed); }
