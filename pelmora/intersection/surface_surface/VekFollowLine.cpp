@@ -14,8 +14,14 @@ using Nodes = std::vector<VekCurveNode>;  // their parameter is the unknown alon
 
 class Line {
  public:
-  Line(const VekSurSurPair& pair, int k, const VekMathIntervalND& part, double apart)
-      : pair_(pair), part_(part), apart_(apart), side_(k / 2), along_(k ^ 1), other_(2 - 2 * side_) {}
+  Line(const VekSurSurPair& pair, int k, const VekMathIntervalND& part, double apart, int leastSteps)
+      : pair_(pair),
+        part_(part),
+        apart_(apart),
+        side_(k / 2),
+        along_(k ^ 1),
+        other_(2 - 2 * side_),
+        leastSteps_(leastSteps) {}
 
   bool MakeNode(double value, const double* near, VekCurveNode& node) const;
   // Goes on to an end, or until the surfaces part.
@@ -32,7 +38,8 @@ class Line {
   const VekMathIntervalND& part_;  // of the other surface
   const double apart_;             // in resolutions
   const int side_, along_;
-  const int other_;  // the first unknown of the other surface
+  const int other_;       // the first unknown of the other surface
+  const int leastSteps_;  // to each end: a gap between two of them is passed over
 };
 
 // At a fold begins what lies beyond it.
@@ -63,14 +70,13 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
 }
 
 void Line::ExtendOverSurface(double end, Nodes& nodes) const {
-  constexpr int kLeastSteps = 32;  // a gap between two of them is passed over
-  const double longest = (end - nodes.back().param) / kLeastSteps, shortest = pair_.exact / pair_.speed[along_];
+  const double longest = (end - nodes.back().param) / leastSteps_, shortest = pair_.exact / pair_.speed[along_];
   double step = longest;
   while (std::fabs(step) > shortest && nodes.back().param != end) {
     const VekCurveNode& last = nodes.back();
     const double left = end - last.param, way = left / std::max(1., std::round(left / step));  // which leaves no crumb
     double guess[4];
-    for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
+    for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * (last.first[d] + 0.5 * way * last.second[d]);
     VekCurveNode next;
     if (MakeNode(way == left ? end : last.param + way, guess, next)) {
       nodes.push_back(next);
@@ -110,7 +116,8 @@ void Line::Extend(double end, Nodes& nodes) const {
 std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSurSurPair>& pair, int k,
                                                     const double* place, const VekMathInterval& range, int creatorFlag,
                                                     const VekMathIntervalND* part, double apart) {
-  const Line line(*pair, k, part ? *part : pair->domain, apart);
+  constexpr int kToFindGaps = 32, kWithoutGaps = 2;
+  const Line line(*pair, k, part ? *part : pair->domain, apart, part ? kWithoutGaps : kToFindGaps);
   Nodes nodes(1);
   if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);

@@ -400,22 +400,21 @@ bool DividedGround::MakeLine(const std::vector<Stretch>& stretches, bool isForwa
     return getInward(a) < getInward(b) - kExact * pair_.resolution;
   });
   const Border& border = borders_[own.border];
-  const double w = 0.5 * (own.start + own.end);
   line.k = border.k, line.isForward = isForward != own.isReversed;
   line.low = FindUnknown(border, own.start), line.high = FindUnknown(border, own.end);
   line.place[static_cast<size_t>(border.k)] = border.value;
-  line.place[static_cast<size_t>(border.k ^ 1)] = FindUnknown(border, w);
+  line.place[static_cast<size_t>(border.k ^ 1)] = 0.5 * (line.low + line.high);
+  const VekMathPoint middle = pair_.EvalPoint(border.GetSide(), line.place.data());
   const int other = 1 - border.GetSide();
   for (const Stretch& stretch : stretches) {
     const Border& twin = borders_[stretch.border];
     if (twin.GetSide() != other) continue;
     line.place[static_cast<size_t>(twin.k)] = twin.value;
-    line.place[static_cast<size_t>(twin.k ^ 1)] = FindUnknown(twin, twin.line.Locate(border.line.Eval(w)));
+    line.place[static_cast<size_t>(twin.k ^ 1)] = FindUnknown(twin, twin.line.Locate(middle));
     return true;
   }
   VekSurParam there;
-  if (!pair_.surface[other]->InvertPoint(pair_.EvalPoint(border.GetSide(), line.place.data()), limits_[other], there))
-    return false;
+  if (!pair_.surface[other]->InvertPoint(middle, limits_[other], there)) return false;
   there.GetParams(line.place[static_cast<size_t>(2 * other)], line.place[static_cast<size_t>(2 * other + 1)]);
   return true;
 }
