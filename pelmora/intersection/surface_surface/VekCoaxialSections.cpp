@@ -6,10 +6,10 @@
 #include <memory>
 #include <numeric>
 
+#include "VekCommonGround.h"
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
-#include "VekFlatCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
@@ -31,18 +31,13 @@ constexpr double kOneAxis = 0.01;  // in resolutions: axes that are nearer are o
 constexpr double kForContact = 1;  // the same for surfaces that only touch: they still do when one is moved by that
 constexpr double kOneContact = 2;  // in resolutions: crossings that are nearer are one contact
 
-// A place in the half plane beside the axis is its distance from the axis and its height.
-using Meridian = VekFlatCurve;
+// A place in the half plane beside the axis has two coordinates: its distance from the axis, and its height.
+using Meridian = VekGroundLine;
 
 // The same beyond the axis.
-Meridian Mirror(const Meridian& meridian) {
-  Meridian mirrored = meridian;
-  mirrored.origin.x = -meridian.origin.x, mirrored.way.x = -meridian.way.x;
-  if (meridian.radius > 0) {  // the angle is taken from the other side
-    mirrored.way.y = -meridian.way.y;
-    mirrored.low = meridian.low + VekPI, mirrored.high = meridian.high + VekPI;
-  }
-  return mirrored;
+Meridian Mirror(Meridian meridian) {
+  meridian.origin[0] *= -1, meridian.x[0] *= -1, meridian.y[0] *= -1;
+  return meridian;
 }
 
 struct Axis {
@@ -81,7 +76,7 @@ std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const 
     static_cast<const VekPlane*>(pair.surface[side]->GetBasicSurface())->GetPlane(plane);
     // As far as the other surface reaches, and farther.
     const double reach = pair.tolerance.ModelSize(), height = (plane.GetOrigin() - common.origin) * common.along;
-    return Meridian{{0, height}, {1, 0}, 0, -reach, reach};
+    return Meridian{{0, height, 0}, {1, 0, 0}, {}, 0, -reach, reach};
   }
   const auto& surface = *static_cast<const VekCanonicalSurface*>(pair.surface[side]->GetBasicSurface());
   VekMathAxis frame;
@@ -96,28 +91,30 @@ std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const 
   const double aside = (way - common.along * height).Norm(), tilt = (up ^ common.along).Norm();
   if (aside > near) return std::nullopt;
   strays = std::max(strays, aside);
-  meridian.way = {0, sense};
+  meridian.x = {0, sense, 0};
   double reach = std::max(std::fabs(meridian.low), std::fabs(meridian.high));
   switch (surface.GetType()) {
     case VekSphere::kType:
-      meridian.origin = {0, height}, meridian.radius = static_cast<const VekSphere&>(surface).GetRadius();
+      meridian.origin = {0, height, 0}, meridian.radius = static_cast<const VekSphere&>(surface).GetRadius();
+      meridian.x = {1, 0, 0}, meridian.y = {0, sense, 0};
       if (tilt * meridian.radius > kOneAxis * pair.resolution) meridian.low = -VekPIBY2, meridian.high = VekPIBY2;
       return meridian;
     case VekTorus::kType: {
       const auto& torus = static_cast<const VekTorus&>(surface);
-      meridian.origin = {torus.GetMajorRadius(), height}, meridian.radius = torus.GetMinorRadius();
+      meridian.origin = {torus.GetMajorRadius(), height, 0}, meridian.radius = torus.GetMinorRadius();
+      meridian.x = {1, 0, 0}, meridian.y = {0, sense, 0};
       reach = torus.GetMajorRadius() + torus.GetMinorRadius();
       break;
     }
     case VekCylinder::kType:
-      meridian.origin = {static_cast<const VekCylinder&>(surface).GetRadius(), height};
-      reach += meridian.origin.x;
+      meridian.origin = {static_cast<const VekCylinder&>(surface).GetRadius(), height, 0};
+      reach += meridian.origin[0];
       break;
     case VekCone::kType: {
       const auto& cone = static_cast<const VekCone&>(surface);
-      meridian.origin = {cone.GetRadius(), height};
-      meridian.way = {std::cos(cone.GetAngle()), sense * std::sin(cone.GetAngle())};
-      reach += meridian.origin.x;
+      meridian.origin = {cone.GetRadius(), height, 0};
+      meridian.x = {std::cos(cone.GetAngle()), sense * std::sin(cone.GetAngle()), 0};
+      reach += meridian.origin[0];
       break;
     }
     default:
@@ -435,14 +432,9 @@ std::optional<VekCoaxialSections> FindTurnedContacts(const VekSurSurPair& pair) 
 }
 
 // Whether two meridians touch in a place, as near as the resolution also when one of them strays that far.
-bool Touch(const Meridian& a, const Meridian& b, VekFlat place, double strays, double resolution) {
+bool Touch(const Meridian& a, const Meridian& b, const VekMathPoint& place, double strays, double resolution) {
   constexpr double kParallel = 1e-6;
-  const auto getWay = [&](const Meridian& meridian) {
-    if (meridian.radius == 0) return meridian.way;
-    const VekFlat out = place - meridian.origin;
-    return VekFlat{-out.y, out.x} * (1 / Norm(out));
-  };
-  return std::fabs(Cross(getWay(a), getWay(b))) <= kParallel &&
+  return (a.EvalTangent(a.Locate(place)) ^ b.EvalTangent(b.Locate(place))).Norm() <= kParallel &&
          a.DistanceTo(place) + b.DistanceTo(place) + strays <= kForContact * resolution;
 }
 
@@ -487,25 +479,27 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
                                 second = FindMeridian(pair, 1, common, near, strays);
   if (!first || !second) return std::nullopt;
   const bool isExact = near <= kOneAxis * pair.resolution;
-  std::vector<VekFlat> places;
+  VekCommonGround halfPlane;
+  halfPlane.resolution = pair.resolution, halfPlane.normal = {0, 0, 1};
+  std::vector<VekMathPoint> places;
   for (const Meridian& other : {*second, Mirror(*second)}) {
-    std::vector<VekFlat> met;
-    if (!VekFindFlatMeetings(*first, other, pair.resolution, met)) return std::nullopt;
-    std::erase_if(met, [&](VekFlat place) {
+    std::vector<VekMathPoint> met;
+    if (!halfPlane.FindMeetings(*first, other, met)) return std::nullopt;
+    std::erase_if(met, [&](const VekMathPoint& place) {
       return !first->Holds(place, pair.resolution) || !other.Holds(place, pair.resolution);
     });
     // Beyond the axis they are the same places.
-    std::vector<VekFlat> known = met;
+    std::vector<VekMathPoint> known = met;
     known.insert(known.end(), places.begin(), places.end());
-    VekAddFlatEnds(*first, other, pair.resolution, known, met);
-    VekAddFlatEnds(other, *first, pair.resolution, known, met);
-    if (!isExact &&
-        !std::ranges::all_of(met, [&](VekFlat place) { return Touch(*first, other, place, strays, pair.resolution); }))
+    VekGroundLine::AddEnds(*first, other, pair.resolution, known, met);
+    if (!isExact && !std::ranges::all_of(met, [&](const VekMathPoint& place) {
+          return Touch(*first, other, place, strays, pair.resolution);
+        }))
       return std::nullopt;
-    for (const VekFlat place : met) {
-      const VekFlat here{std::fabs(place.x), place.y};
+    for (const VekMathPoint& place : met) {
+      const VekMathPoint here(std::fabs(place[0]), place[1], 0);
       if (std::none_of(places.begin(), places.end(),
-                       [&](VekFlat known) { return Norm(known - here) <= pair.resolution; }))
+                       [&](const VekMathPoint& known) { return known.DistanceTo(here) <= pair.resolution; }))
         places.push_back(here);
     }
   }
@@ -518,12 +512,12 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
   aside = aside - common.along * (aside * common.along);
   aside.Normalize();
   VekCoaxialSections sections;
-  for (const VekFlat place : places) {
-    const VekMathPoint centre = common.origin + common.along * place.y;
-    if (place.x <= pair.resolution)
+  for (const VekMathPoint& place : places) {
+    const VekMathPoint centre = common.origin + common.along * place[1];
+    if (place[0] <= pair.resolution)
       sections.points.push_back(centre);
     else
-      sections.rings.push_back({centre, aside * place.x, (common.along ^ aside) * place.x});
+      sections.rings.push_back({centre, aside * place[0], (common.along ^ aside) * place[0]});
   }
   return sections;
 }

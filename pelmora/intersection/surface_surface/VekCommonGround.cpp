@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "VekFlatCurve.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSmallLinear.h"
@@ -10,6 +9,7 @@
 #include "VekSurface.h"
 
 static constexpr double kShares[5] = {0.0371, 0.2913, 0.5127, 0.7719, 0.9683};  // of a cell, or of all
+static constexpr double kOneAxis = 2;  // in resolutions: circles around nearer ones are one, or apart
 
 double VekGroundLine::Locate(const VekMathPoint& place) const {
   const VekMathVector away = place - origin;
@@ -21,6 +21,18 @@ double VekGroundLine::Locate(const VekMathPoint& place) const {
 bool VekGroundLine::Holds(const VekMathPoint& place, double near) const {
   const double w = Locate(place), beside = near / GetSpeed();
   return w >= low - beside && w <= high + beside;
+}
+
+void VekGroundLine::AddEnds(const VekGroundLine& a, const VekGroundLine& b, double near,
+                            const std::vector<VekMathPoint>& known, std::vector<VekMathPoint>& places) {
+  for (const auto& [own, other] : {std::pair(&a, &b), std::pair(&b, &a)})
+    for (const VekMathPoint& end : {own->Eval(own->low), own->Eval(own->high)}) {
+      const auto isKnown = [&](const VekMathPoint& place) {
+        return other->DistanceTo(own->Project(place + (end - place) * 0.5)) <= near;
+      };
+      if (other->Holds(end, near) && other->DistanceTo(end) <= near && std::ranges::none_of(known, isKnown))
+        places.push_back(end + (other->Project(end) - end) * 0.5);
+    }
 }
 
 // The second surface first: that rejects nearly all pairs at once.
@@ -143,33 +155,65 @@ bool VekCommonGround::FitLine(const std::vector<VekMathPoint>& places, VekGround
   return std::ranges::all_of(places, isOn);
 }
 
-void VekCommonGround::FindMeetings(const VekGroundLine& a, const VekGroundLine& b,
+bool VekCommonGround::FindMeetings(const VekGroundLine& a, const VekGroundLine& b,
                                    std::vector<VekMathPoint>& places) const {
   if (radius > 0) return FindMeetingsOnBall(a, b, places);
-  const auto flatten = [&](const VekGroundLine& line) {
-    const VekMathVector away = line.origin - origin;
-    return VekFlatCurve{{away * x, away * y}, {line.x * x, line.x * y}, line.radius, line.low, line.high};
-  };
-  std::vector<VekFlat> met;
-  VekFindFlatMeetings(flatten(a), flatten(b), resolution, met);
-  for (const VekFlat at : met) places.push_back(origin + x * at.x + y * at.y);
+  if (a.radius == 0 && b.radius == 0) {
+    constexpr double kParallel = 1e-7;
+    const double sine = (a.x ^ b.x) * normal;
+    if (std::fabs(sine) > kParallel) {
+      places.push_back(a.origin + a.x * (((b.origin - a.origin) ^ b.x) * normal / sine));
+      return true;
+    }
+    return std::min(b.DistanceTo(a.Eval(a.low)), b.DistanceTo(a.Eval(a.high))) > 2 * resolution;
+  }
+  if (a.radius == 0) return FindMeetings(b, a, places);
+  // The vector from the centre of the first circle to the common chord, and where both touch.
+  VekMathVector towards;
+  VekMathPoint contact;
+  double along, gap;
+  if (b.radius == 0) {
+    const VekMathVector foot = b.Project(a.origin) - a.origin, across = normal ^ b.x;
+    along = foot.Norm(), gap = along - a.radius;
+    towards = foot * across < 0 ? -across : across;
+    contact = a.origin + towards * (a.radius + 0.5 * gap);
+  } else {
+    const VekMathVector between = b.origin - a.origin;
+    const double distance = between.Norm(), least = std::fabs(a.radius - b.radius), most = a.radius + b.radius;
+    if (distance <= kOneAxis * resolution) return least > distance + resolution;
+    towards = between / distance;
+    along = (distance * distance + (a.radius - b.radius) * most) / (2 * distance);
+    const bool isInner = distance < std::max(a.radius, b.radius);
+    gap = isInner ? least - distance : distance - most;
+    const double side = isInner && b.radius > a.radius ? -1 : 1;
+    contact = a.origin + (between + towards * (side * a.radius + (isInner ? side : -1) * b.radius)) * 0.5;
+  }
+  if (gap > resolution) return true;
+  const double square = a.radius * a.radius - along * along;
+  if (gap >= 0 || square <= resolution * resolution) {
+    places.push_back(contact);
+    return true;
+  }
+  for (const double side : {1., -1.})
+    places.push_back(a.origin + towards * along + (normal ^ towards) * (side * std::sqrt(square)));
+  return true;
 }
 
-void VekCommonGround::FindMeetingsOnBall(const VekGroundLine& a, const VekGroundLine& b,
+bool VekCommonGround::FindMeetingsOnBall(const VekGroundLine& a, const VekGroundLine& b,
                                          std::vector<VekMathPoint>& places) const {
-  constexpr double kOneAxis = 2;  // in resolutions: circles around nearer ones are one, or apart
   const VekMathVector first = a.x ^ a.y, second = b.x ^ b.y, along = first ^ second;
   const double sine = along.Norm(), cosine = first * second,
                heights[2] = {(a.origin - origin) * first, (b.origin - origin) * second};
-  if (sine * radius <= kOneAxis * resolution) return;
+  if (sine * radius <= kOneAxis * resolution) return std::fabs(heights[0] - cosine * heights[1]) > resolution;
   // The planes of both circles cross in a line.
   const VekMathVector foot =
       (first * (heights[0] - heights[1] * cosine) + second * (heights[1] - heights[0] * cosine)) / (sine * sine);
   const double square = radius * radius - foot.SquareNorm();
   if (square > resolution * resolution) {
     for (const double side : {1., -1.}) places.push_back(origin + foot + along * (side * std::sqrt(square) / sine));
-    return;
+    return true;
   }
   const VekMathPoint contact = origin + foot * (radius / foot.Norm());
   if (a.DistanceTo(contact) + b.DistanceTo(contact) <= resolution) places.push_back(contact);
+  return true;
 }

@@ -26,6 +26,9 @@ struct VekGroundLine {
   VekMathPoint Project(const VekMathPoint& place) const { return Eval(Locate(place)); }  // the same place
   double DistanceTo(const VekMathPoint& place) const { return place.DistanceTo(Project(place)); }
   bool Holds(const VekMathPoint& place, double near) const;  // whether it lies within the limits, or that near to them
+  // Adds where an end of either one lies on the other and they don't meet beside it, in any of the known places.
+  static void AddEnds(const VekGroundLine& a, const VekGroundLine& b, double near,
+                      const std::vector<VekMathPoint>& known, std::vector<VekMathPoint>& places);
 };
 
 // The plane or ball on which two surfaces lie, or parts of them, as near as the resolution.
@@ -39,9 +42,9 @@ struct VekCommonGround {
   double GetDirection(const VekMathPoint& place, const VekMathVector& way) const;  // as an angle around the normal
   // The line or circle through places on it; false where there is none.
   bool FitLine(const std::vector<VekMathPoint>& places, VekGroundLine& line) const;
-  // Adds where two lines meet, without their limits. Where they come within the resolution without crossing, that is a
-  // contact.
-  void FindMeetings(const VekGroundLine& a, const VekGroundLine& b, std::vector<VekMathPoint>& places) const;
+  // Adds where two lines meet, without their limits; false where they are nearly one. Two places that are one within
+  // the resolution, and those that come as near without meeting, are a contact, half way between both.
+  bool FindMeetings(const VekGroundLine& a, const VekGroundLine& b, std::vector<VekMathPoint>& places) const;
 
   static constexpr double kExact = 0.01;  // in resolutions: how well planes, lines and circles stand for surfaces
   double resolution;
@@ -53,5 +56,5 @@ struct VekCommonGround {
  private:
   bool FitBall(const VekSurSurPair& pair, const VekMathIntervalND& part);
   double MeasureHeight(const VekSurSurPair& pair, const VekMathIntervalND& part, int side, double most);
-  void FindMeetingsOnBall(const VekGroundLine& a, const VekGroundLine& b, std::vector<VekMathPoint>& places) const;
+  bool FindMeetingsOnBall(const VekGroundLine& a, const VekGroundLine& b, std::vector<VekMathPoint>& places) const;
 };

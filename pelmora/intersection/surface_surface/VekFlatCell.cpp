@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekFlatCurve.h"
+#include "VekMathVector2D.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 
@@ -115,7 +115,7 @@ class Meeting {
 
  private:
   struct Corner {
-    VekFlat place;
+    VekMathVector2D place;
     int constant;  // the unknown that is so on the way to the next one
   };
   struct Stretch {  // of a line
@@ -199,27 +199,30 @@ std::vector<VekFlatMeeting::Corner> Meeting::FindOverlap() const {
   VekMathVector x = a.GetCorner(1) - origin;
   x -= (x * a.GetNormal()) * a.GetNormal(), x.Normalize();
   const VekMathVector y = a.GetNormal() ^ x;
-  const auto flatten = [&](const VekMathPoint& place) { return VekFlat{(place - origin) * x, (place - origin) * y}; };
+  const auto flatten = [&](const VekMathPoint& place) {
+    return VekMathVector2D((place - origin) * x, (place - origin) * y);
+  };
   std::vector<Corner> part, rest;
   const bool isTurned = a.GetNormal() * b.GetNormal() < 0;
   for (int i = 0; i < 4; ++i) part.push_back({flatten(b.GetCorner(isTurned ? 3 - i : i)), i % 2 ? 2 : 3});
   for (int i = 0; i < 4; ++i) {
-    const VekFlat from = flatten(a.GetCorner(i)), way = flatten(a.GetCorner((i + 1) % 4)) - from;
+    const VekMathVector2D from = flatten(a.GetCorner(i)), way = flatten(a.GetCorner((i + 1) % 4)) - from;
     rest.clear();
     for (size_t j = 0; j < part.size(); ++j) {
       const Corner &here = part[j], &next = part[(j + 1) % part.size()];
-      const double before = Cross(way, here.place - from), after = Cross(way, next.place - from);
+      const double before = way ^ (here.place - from), after = way ^ (next.place - from);
       if (before >= 0) rest.push_back(here);
       if ((before >= 0) == (after >= 0)) continue;
-      const VekFlat at = here.place + (next.place - here.place) * (before / (before - after));
+      const VekMathVector2D at = here.place + (next.place - here.place) * (before / (before - after));
       rest.push_back({at, before < 0 ? here.constant : i % 2 ? 0 : 1});
     }
     part.swap(rest);
   }
   double area = 0, length = 0;
   for (size_t i = 0; i < part.size(); ++i) {
-    const VekFlat here = part[i].place - part[0].place, next = part[(i + 1) % part.size()].place - part[0].place;
-    area += 0.5 * Cross(here, next), length += Norm(next - here);
+    const VekMathVector2D here = part[i].place - part[0].place,
+                          next = part[(i + 1) % part.size()].place - part[0].place;
+    area += 0.5 * (here ^ next), length += (next - here).Norm();
   }
   std::vector<VekFlatMeeting::Corner> corners;
   if (!(2 * area > kOneCorner * resolution_ * length)) return corners;
@@ -227,7 +230,7 @@ std::vector<VekFlatMeeting::Corner> Meeting::FindOverlap() const {
     VekFlatMeeting::Corner found{{}, corner.constant};
     for (const size_t side : {0, 1}) {
       double* const uv = found.x.data() + 2 * side;
-      cells_[side]->Invert(origin + corner.place.x * x + corner.place.y * y, uv), cells_[side]->Clamp(uv);
+      cells_[side]->Invert(origin + corner.place[0] * x + corner.place[1] * y, uv), cells_[side]->Clamp(uv);
     }
     corners.push_back(found);
   }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "VekCanonicalSurface.h"
+#include "VekCommonGround.h"
 #include "VekCone.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
@@ -15,7 +16,6 @@
 #include "VekPlane.h"
 #include "VekRestore.h"
 #include "VekSearchedPart.h"
-#include "VekSharedSheet.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
@@ -104,7 +104,7 @@ void VekIntersectionSurSurGen::Run2() {
     ComputeInnerBorders();
     ComputeIndexes();
     ComputeConfusedFaces();
-    if (VekSharedSheet::IsOneBall(RequirePair())) {  // nothing crosses
+    if (VekCommonGround::Find(RequirePair(), RequirePair().domain)) {  // nothing crosses
       if (!state_->regions.empty() || !state_->curves.empty()) state_->points.clear();
       CleanSolutions();
       ComputeIndexes();

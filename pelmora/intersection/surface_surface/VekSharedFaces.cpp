@@ -243,10 +243,7 @@ void DividedGround::FindEdges() {
       std::erase_if(met, [&](const VekMathPoint& place) {
         return !a.Holds(place, pair_.resolution) || !b.Holds(place, pair_.resolution);
       });
-      for (const auto& [own, other] : {std::pair(&a, &b), std::pair(&b, &a)})
-        for (const VekMathPoint& end : {own->Eval(own->low), own->Eval(own->high)})
-          if (other->Holds(end, near_) && other->DistanceTo(end) <= near_)
-            met.push_back(end + (other->Project(end) - end) * 0.5);
+      VekGroundLine::AddEnds(a, b, near_, {}, met);
       for (const VekMathPoint& place : met) {
         const double first = std::clamp(a.Locate(place), a.low, a.high),
                      other = std::clamp(b.Locate(place), b.low, b.high);

@@ -4,20 +4,10 @@
 #include <cmath>
 #include <iterator>
 
-#include "VekBallMap.h"
 #include "VekCanonicalSurface.h"
 #include "VekMathVector.h"
-#include "VekSphere.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurSurPair.h"
-
-bool VekSharedSheet::IsOneBall(const VekSurSurPair& pair) {
-  if (pair.surface[0] == pair.surface[1]) return false;
-  const std::optional<VekBallMap> first = VekBallMap::Find(pair, 0);
-  const std::optional<VekBallMap> second = first ? VekBallMap::Find(pair, 1) : std::nullopt;
-  if (!second) return false;
-  return first->centre.DistanceTo(second->centre) + std::fabs(first->radius - second->radius) <= pair.resolution;
-}
 
 std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
   const VekCanonicalSurface* sheets[2];

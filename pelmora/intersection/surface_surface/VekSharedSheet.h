@@ -20,9 +20,6 @@ class VekSharedSheet {
   // Two surfaces that are one all over, with equal parameters. `domain`: (u1, v1, u2, v2).
   static VekSharedSheet OfAll(const VekMathIntervalND& domain);
 
-  // The same for balls, whatever their axes: the parameters need not correspond.
-  static bool IsOneBall(const VekSurSurPair& pair);
-
   // A range of a parameter that both surfaces hold, by its ends on either one. Without width where they only adjoin.
   struct Stretch {
     double ends[2][2];  // by the surface; both run the same way
