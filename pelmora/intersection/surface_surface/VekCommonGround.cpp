@@ -35,23 +35,37 @@ void VekGroundLine::AddEnds(const VekGroundLine& a, const VekGroundLine& b, doub
     }
 }
 
+VekCommonGround VekCommonGround::GetTangentPlane(const VekSurSurPair& pair, const VekMathIntervalND& part, int side) {
+  VekCommonGround plane;
+  double place[4];
+  for (int k = 0; k < 4; ++k) place[k] = std::lerp(part.GetMin(k), part.GetMax(k), kShares[1]);
+  pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, place), plane.x, plane.y);
+  plane.resolution = pair.resolution, plane.origin = pair.EvalPoint(side, place), plane.normal = plane.x ^ plane.y;
+  if (plane.normal.Norm() > 0) plane.normal.Normalize();
+  plane.x.Normalize(), plane.y = plane.normal ^ plane.x;
+  return plane;
+}
+
 // The second surface first: that rejects nearly all pairs at once.
 std::optional<VekCommonGround> VekCommonGround::Find(const VekSurSurPair& pair, const VekMathIntervalND& part) {
   if (pair.surface[0] == pair.surface[1]) return std::nullopt;
   const double most = pair.resolution;
-  double place[4];
-  for (int k = 0; k < 4; ++k) place[k] = std::lerp(part.GetMin(k), part.GetMax(k), kShares[1]);
-  VekCommonGround ground;
-  ground.resolution = most, ground.origin = pair.EvalPoint(0, place);
-  pair.surface[0]->EvalFirstDeriv(pair.CreateParam(0, place), ground.x, ground.y);
-  ground.normal = ground.x ^ ground.y;
-  if (!(ground.normal.Norm() > 0)) return std::nullopt;
-  ground.normal.Normalize(), ground.x.Normalize(), ground.y = ground.normal ^ ground.x;
+  VekCommonGround ground = GetTangentPlane(pair, part, 0);
   const auto measure = [&](int side, double allowed) { return ground.MeasureHeight(pair, part, side, allowed); };
   if ((measure(1, most) <= most && measure(0, kExact * most) <= most) ||
       (ground.FitBall(pair, part) && measure(1, most) + measure(0, most) <= most))
     return ground;
   return std::nullopt;
+}
+
+std::optional<VekCommonGround> VekCommonGround::FindPlane(const VekSurSurPair& pair, const VekMathIntervalND& part,
+                                                          int side) {
+  VekCommonGround plane = GetTangentPlane(pair, part, side);
+  return plane.Holds(pair, part, side) ? std::optional(plane) : std::nullopt;
+}
+
+bool VekCommonGround::Holds(const VekSurSurPair& pair, const VekMathIntervalND& part, int side) {
+  return MeasureHeight(pair, part, side, kExact * resolution) <= resolution;
 }
 
 // How far a surface leaves the ground. Infinite where it is folded, and where that is more than allowed.

@@ -35,6 +35,9 @@ struct VekGroundLine {
 struct VekCommonGround {
   // Nothing for other surfaces, and for those that are folded.
   static std::optional<VekCommonGround> Find(const VekSurSurPair& pair, const VekMathIntervalND& part);
+  // The plane in which a part of one of the surfaces lies.
+  static std::optional<VekCommonGround> FindPlane(const VekSurSurPair& pair, const VekMathIntervalND& part, int side);
+  bool Holds(const VekSurSurPair& pair, const VekMathIntervalND& part, int side);  // whether another part lies on it
 
   VekMathVector GetNormal(const VekMathPoint& place) const;
   double GetHeight(const VekMathPoint& place) const;
@@ -54,6 +57,7 @@ struct VekCommonGround {
   bool isUpright[2];           // whether the surfaces' normals are those of the ground
 
  private:
+  static VekCommonGround GetTangentPlane(const VekSurSurPair& pair, const VekMathIntervalND& part, int side);
   bool FitBall(const VekSurSurPair& pair, const VekMathIntervalND& part);
   double MeasureHeight(const VekSurSurPair& pair, const VekMathIntervalND& part, int side, double most);
   bool FindMeetingsOnBall(const VekGroundLine& a, const VekGroundLine& b, std::vector<VekMathPoint>& places) const;
