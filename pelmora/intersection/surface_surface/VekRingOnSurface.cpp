@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekBallMap.h"
 #include "VekCanonicalSurface.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathTransformation1D.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSphere.h"
 #include "VekSurSurPair.h"
 #include "VekTorus.h"
 
@@ -32,16 +32,13 @@ VekSurNaturalMap GetMap(const VekRevolutionSurface& turned, int natural) {
 std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair, int side, const VekRing& ring) {
   const VekSurface* const basic = pair.surface[side]->GetBasicSurface();
   const bool isPlane = basic->IsATypeOf(VekPlane::kType);
-  const std::optional<VekBallMap> ball = VekBallMap::Find(pair, side);
-  const bool isTurned = !ball && basic->IsATypeOf(VekRevolutionSurface::kType);
-  if (!isPlane && !ball && !isTurned && !basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
+  const bool isBall = basic->IsATypeOf(VekSphere::kType), isTurned = basic->IsATypeOf(VekRevolutionSurface::kType);
+  if (!isPlane && !isTurned && !basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
   VekRingOnSurface on(pair, side);
   for (int d = 0; d < 2; ++d) {
     const VekSurNaturalMap map = isPlane    ? static_cast<const VekPlane*>(basic)->GetMap(d + 1)
-                                 : ball     ? ball->maps[d]
                                  : isTurned ? GetMap(static_cast<const VekRevolutionSurface&>(*basic), d)
                                             : static_cast<const VekCanonicalSurface*>(basic)->GetMap(d + 1);
-    if (ball) on.order_[d] = ball->order[d];
     if (isTurned) on.order_[d] = 1 - d;
     on.maps_[d] = map;
     on.low_[d] = map.ToNatural(pair.domain.GetMin(2 * side + on.order_[d]));
@@ -56,24 +53,19 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
     on.SetTurned(static_cast<const VekRevolutionSurface&>(*basic), ring);
     return on.LiesOn(ring) ? std::optional(on) : std::nullopt;
   }
-  VekMathPoint origin;
+  VekMathAxis axis;
   VekMathVector directions[3], normal = ring.first ^ ring.second;
-  if (ball) {
-    origin = ball->centre, directions[0] = ball->x, directions[1] = ball->y, directions[2] = ball->z;
-  } else {
-    VekMathAxis axis;
-    static_cast<const VekCanonicalSurface*>(basic)->GetAxis(axis);
-    origin = axis.GetOrigin(), axis.GetDirections(directions[0], directions[1], directions[2]);
-  }
+  static_cast<const VekCanonicalSurface*>(basic)->GetAxis(axis);
+  axis.GetDirections(directions[0], directions[1], directions[2]);
   normal.Normalize();
-  const VekMathVector toCentre = ring.centre - origin;
+  const VekMathVector toCentre = ring.centre - axis.GetOrigin();
   const VekMathVector beside = toCentre - directions[2] * (toCentre * directions[2]);
   const double aside = beside.Norm(), radius = ring.first.Norm();
   // In resolutions. On a ball other rings have a form, too; others of one contact lie nearly around both axes.
-  const double onAxis = (ball ? 0.01 : 1) * pair.resolution;
+  const double onAxis = (isBall ? 0.01 : 1) * pair.resolution;
   if (aside <= onAxis && (normal ^ directions[2]).Norm() * radius <= onAxis) {
     on.kind_ = kParallel;
-  } else if (ball) {
+  } else if (isBall) {
     on.kind_ = kOnBall;
     const VekMathVector parts[3] = {toCentre, ring.first, ring.second};
     const double size = std::hypot(toCentre.Norm(), radius);
@@ -88,10 +80,10 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   } else {
     return std::nullopt;
   }
-  if (ball && on.kind_ == kParallel) {
-    const double first[2] = {ring.first * ball->x, ring.first * ball->y};
-    on.shift_ = std::atan2(first[1], first[0]), on.fixed_ = std::atan2(toCentre * ball->z, radius);
-    on.sense_ = first[0] * (ring.second * ball->y) > first[1] * (ring.second * ball->x) ? 1 : -1;
+  if (isBall && on.kind_ == kParallel) {
+    const double first[2] = {ring.first * directions[0], ring.first * directions[1]};
+    on.shift_ = std::atan2(first[1], first[0]), on.fixed_ = std::atan2(toCentre * directions[2], radius);
+    on.sense_ = first[0] * (ring.second * directions[1]) > first[1] * (ring.second * directions[0]) ? 1 : -1;
   } else if (on.kind_ != kOnBall) {
     // One place and the direction there determine the rest.
     VekSurParam start;
@@ -106,7 +98,7 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
     on.shift_ = own.ToNatural(x[moving]), on.fixed_ = other.ToNatural(x[1 - moving]);
     on.sense_ = (along[moving] * ring.second) * own.unit > 0 ? 1 : -1;
   }
-  on.isTurned_ = !ball && basic->GetPeriodV() > 0;
+  on.isTurned_ = !isBall && basic->GetPeriodV() > 0;
   on.FindCuts();
   return on.LiesOn(ring) ? std::optional(on) : std::nullopt;
 }
