@@ -80,11 +80,7 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   } else {
     return std::nullopt;
   }
-  if (isBall && on.kind_ == kParallel) {
-    const double first[2] = {ring.first * directions[0], ring.first * directions[1]};
-    on.shift_ = std::atan2(first[1], first[0]), on.fixed_ = std::atan2(toCentre * directions[2], radius);
-    on.sense_ = first[0] * (ring.second * directions[1]) > first[1] * (ring.second * directions[0]) ? 1 : -1;
-  } else if (on.kind_ != kOnBall) {
+  if (on.kind_ != kOnBall) {
     // One place and the direction there determine the rest.
     VekSurParam start;
     const VekMathPoint place = ring.centre + ring.first - (on.kind_ == kParallel ? beside : VekMathVector());
