@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 
+#include "VekMeasureWay.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekTolerance.h"
@@ -148,15 +149,7 @@ Info VekNurbsEditing::GetKnot(int rank, double& value) const {
 }
 
 double VekNurbsEditing::MeasureLength(double from, double to) const {
-  constexpr int kChords = 6;
-  double length = 0;
-  VekMathPoint before = Eval(from);
-  for (int i = 1; i <= kChords; ++i) {
-    const VekMathPoint point = Eval(from + (to - from) * i / kChords);
-    length += point.DistanceTo(before);
-    before = point;
-  }
-  return length;
+  return VekMeasureWay(6, [&](double share) { return Eval(std::lerp(from, to, share)); });
 }
 
 Info VekNurbsEditing::LocateKnot(double value, int& rank) const {

@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekMathComparison.h"
 #include "VekMathDirection2D.h"
+#include "VekMeasureWay.h"
 #include "VekOzmOutput.h"
 #include "VekPointOnCurve.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -83,14 +84,11 @@ double SampleCurveLength(const VekTolerance& tolerance, const VekBasis2DCurveEva
   if (!(to > from)) return 0;
   const int n = static_cast<int>(std::min(kMostSides, std::ceil((to - from) / tolerance.Resolution())));
   step = (to - from) / n;
-  double length = 0;
-  VekMathPoint2D last, next;
-  curve.EvalPoint(from, last);
-  for (int i = 1; i <= n; ++i, last = next) {
-    curve.EvalPoint(from + i * step, next);
-    length += last.DistanceTo(next);
-  }
-  return length;
+  return VekMeasureWay(n, [&](double share) {
+    VekMathPoint2D place;
+    curve.EvalPoint(std::lerp(from, to, share), place);
+    return place;
+  });
 }
 
 // The allowed error of a value of the curve after it was solved for.

@@ -12,6 +12,7 @@
 #include "VekMathLinearX.h"
 #include "VekMathPoint.h"
 #include "VekMathTransformation1D.h"
+#include "VekMeasureWay.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
 #include "VekReportIf.h"
@@ -102,17 +103,11 @@ bool IsShort(const VekMathFunctionXY* const s[3], const Step& step, double toler
 // The straight way between the parameters is no shorter than the chords along it, even where it starts and ends slowly.
 bool HasShortChords(const VekSurface& surface, const Step& step, const VekMathPoint& a, const VekMathPoint& b,
                     double tolerance) {
-  constexpr int kChords = 4;
-  double length = 0;
-  VekMathPoint last = a;
-  for (int i = 1; i <= kChords; ++i) {
-    const double ratio = double(i) / kChords;
-    const VekMathPoint next =
-        i == kChords ? b : surface.EvalPoint(surface.CreateParam(step.ua + ratio * step.du, step.va + ratio * step.dv));
-    length += last.DistanceTo(next);
-    last = next;
-  }
-  return length <= tolerance;
+  const auto eval = [&](double share) {
+    if (share == 0 || share == 1) return share == 0 ? a : b;
+    return surface.EvalPoint(surface.CreateParam(step.ua + share * step.du, step.va + share * step.dv));
+  };
+  return VekMeasureWay(4, eval, tolerance) <= tolerance;
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
+#include "VekMeasureWay.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
@@ -57,19 +58,13 @@ void VekCornerPCrvPCrvCx2::SetLimits(const VekCrvLimits& first, const VekCrvLimi
 
 // Whether all centres are one: the curve is an arc of the radius around it.
 bool VekCornerPCrvPCrvCx2::IsOffsetDegenerated(int i) const {
-  constexpr int kSteps = 32;
-  const VekCrvLimits limits = GetLimits(i);
   const double resolution = VekGetResolutionUV(curves_[i]);
-  VekMathPoint2D last;
-  double length = 0;
-  for (int k = 0; k <= kSteps && length < resolution; ++k) {
+  const auto findCentre = [&, limits = GetLimits(i)](double share) {
     VekCrvParam param;
-    param.SetParam(k / double(kSteps), limits);
-    const VekMathPoint2D centre = VekCornerContact(curves_[i], param).GetCentre(radius_, sides_[i]);
-    if (k > 0) length += centre.DistanceTo(last);
-    last = centre;
-  }
-  return length < resolution;
+    param.SetParam(share, limits);
+    return VekCornerContact(curves_[i], param).GetCentre(radius_, sides_[i]);
+  };
+  return VekMeasureWay(32, findCentre, resolution) < resolution;
 }
 
 int VekCornerPCrvPCrvCx2::RunOperator() {

@@ -17,6 +17,7 @@
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMeasureWay.h"
 #include "VekMeetingAttributes.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -295,15 +296,10 @@ void VekInclusionPtCrvImp::AddSolution(const VekCrvParam& param, double distance
 bool VekInclusionPtCrvImp::IsSamePassage(const VekCrvParam& a, const VekCrvParam& b) const {
   if (std::fabs(b - a) <= lengthEpsilon_) return true;
   // The speeds at both places are not enough: they may differ, and so may those between.
-  constexpr int kSteps = 4;
-  double way = 0;
-  VekMathPoint before = curve_->EvalPoint(a);
-  for (int i = 1; i <= kSteps && way < 2 * workingTolerance_; ++i) {
+  const auto eval = [&](double share) {
     VekCrvParam param;
-    param.SetParam(i / static_cast<double>(kSteps), a, b);
-    const VekMathPoint place = curve_->EvalPoint(param);
-    way += before.DistanceTo(place);
-    before = place;
-  }
-  return way < 2 * workingTolerance_;
+    param.SetParam(share, a, b);
+    return curve_->EvalPoint(param);
+  };
+  return VekMeasureWay(4, eval, 2 * workingTolerance_) < 2 * workingTolerance_;
 }

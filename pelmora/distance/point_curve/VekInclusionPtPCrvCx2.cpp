@@ -14,6 +14,7 @@
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
+#include "VekMeasureWay.h"
 #include "VekMeetingAttributes.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -238,19 +239,13 @@ std::vector<int> VekInclusionPtPCrvCx2::FindArcs(int first, int last) const {
 // Whether a place near in space is so on the surface, and not across a seam or on another fold of it.
 bool VekInclusionPtPCrvCx2::IsNearInPlane(const VekCrvParam& param) const {
   const VekSurParam on = curve_->GetSurParam(param);
-  constexpr int kSteps = 4;
-  double way = 0;
-  VekMathPoint before = inSpace_;
   const VekSurface* surface = curve_->GetSurface();
-  for (int i = 1; i <= kSteps; ++i) {
-    const double ratio = i / static_cast<double>(kSteps);
-    const VekMathPoint next =
-        surface->EvalPoint(surface->CreateParam(place_.GetParamU() + ratio * (on.GetParamU() - place_.GetParamU()),
-                                                place_.GetParamV() + ratio * (on.GetParamV() - place_.GetParamV())));
-    way += before.DistanceTo(next);
-    before = next;
-  }
-  return way <= 2 * tolerance_ + lengthEpsilon_;
+  const auto eval = [&](double share) {
+    return share == 0 ? inSpace_
+                      : surface->EvalPoint(surface->CreateParam(std::lerp(place_.GetParamU(), on.GetParamU(), share),
+                                                                std::lerp(place_.GetParamV(), on.GetParamV(), share)));
+  };
+  return VekMeasureWay(4, eval) <= 2 * tolerance_ + lengthEpsilon_;
 }
 
 // Whether the curve keeps within the tolerance between two places of it. Between two neighbouring minima the distance

@@ -8,6 +8,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathPoint.h"
+#include "VekMeasureWay.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
@@ -175,16 +176,11 @@ void VekExtrapolSurface::GrowAtLeastATenth(Growth& growth) const {
     double* out = k == 0 ? growth.u : growth.v;
     const double speed = along[k].Norm();
     if (!(out[0] > 0 || out[1] > 0) || speed < GetModelTolerance().RelativeEpsilon()) continue;
-    constexpr int kChords = 19;
-    double length = 0;
-    VekMathPoint before;
-    for (int i = 0; i <= kChords; ++i) {
+    const double length = VekMeasureWay(19, [&](double share) {
       double place[] = {start[0], start[1]};
-      place[k] = low[k] + i * (high[k] - low[k]) / kChords;
-      const VekMathPoint point = surface_->EvalPoint(surface_->CreateParam(place[0], place[1]));
-      if (i > 0) length += point.DistanceTo(before);
-      before = point;
-    }
+      place[k] = std::lerp(low[k], high[k], share);
+      return surface_->EvalPoint(surface_->CreateParam(place[0], place[1]));
+    });
     if (length <= GetModelTolerance().Resolution()) continue;  // at a pole
     for (int end = 0; end < 2; ++end)
       if (out[end] > 0) out[end] = std::max(out[end], 0.1 * length / speed);

@@ -9,6 +9,7 @@
 #include "VekHoldsBetween.h"
 #include "VekIsClosed.h"
 #include "VekMathVector.h"
+#include "VekMeasureWay.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
@@ -309,16 +310,11 @@ bool VekSurfaceFeatures::IsSamePlace(const double* a, const double* b, double le
   const VekMathPoint start = EvalPoint(a[0], a[1]), end = EvalPoint(b[0], b[1]);
   if (start.DistanceTo(end) > length) return false;
   constexpr int kChords = 3;  // a way once around a seam is not halved by them
-  double way = 0;
-  VekMathPoint last = start;
-  for (int i = 1; i <= kChords && way <= length; ++i) {
-    const double share = double(i) / kChords;
-    const VekMathPoint next =
-        i == kChords ? end : EvalPoint(std::lerp(a[0], b[0], share), std::lerp(a[1], b[1], share));
-    way += last.DistanceTo(next);
-    last = next;
-  }
-  return way <= length * (1 + 1e-9);  // rounding
+  const auto eval = [&](double share) {
+    if (share == 0 || share == 1) return share == 0 ? start : end;
+    return EvalPoint(std::lerp(a[0], b[0], share), std::lerp(a[1], b[1], share));
+  };
+  return VekMeasureWay(kChords, eval, length) <= length * (1 + 1e-9);  // rounding
 }
 
 bool VekSurfaceFeatures::IsSamePoint(const double* a, const double* b, double length) const {

@@ -15,6 +15,7 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMeasureWay.h"
 #include "VekRequireWholeMarch.h"
 #include "VekTolerance.h"
 
@@ -24,15 +25,9 @@ constexpr double kHalfDegree = 0.00873;  // sine: so far from the normal plane a
 constexpr double kLongestStep = 0.1;     // of the shorter curve, or of a line's distance from the target
 
 double GetMeanSpeed(const VekCurve& curve, const VekMathInterval& range) {
-  constexpr int kSteps = 32;
-  double length = 0;
-  VekMathPoint before = curve.EvalPoint(curve.CreateParam(range.GetMin()));
-  for (int i = 1; i <= kSteps; ++i) {
-    const double t = std::lerp(range.GetMin(), range.GetMax(), i / double{kSteps});
-    const VekMathPoint next = curve.EvalPoint(curve.CreateParam(t));
-    length += next.DistanceTo(before);
-    before = next;
-  }
+  const double length = VekMeasureWay(32, [&](double share) {
+    return curve.EvalPoint(curve.CreateParam(std::lerp(range.GetMin(), range.GetMax(), share)));
+  });
   return length > 0 && range.Length() > 0 ? length / range.Length() : 1;
 }
 

@@ -13,6 +13,7 @@
 #include "VekMathChord.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMeasureWay.h"
 #include "VekOffsetSurface.h"
 #include "VekSearchedPart.h"
 #include "VekSurEvalCommand.h"
@@ -74,15 +75,9 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
   domain.SetMin(2, onCurve.GetLowParam()), domain.SetMax(2, onCurve.GetHighParam());
 
   for (int k = 0; k < 2; ++k) speed[k] = features.GetSpeed(k);
-  constexpr int kSteps = 32;
-  double length = 0;
-  VekMathPoint before = curve->EvalPoint(onCurve.GetLow());
-  for (int i = 1; i <= kSteps; ++i) {
-    const double w = std::lerp(domain.GetMin(2), domain.GetMax(2), i / static_cast<double>(kSteps));
-    const VekMathPoint next = curve->EvalPoint(curve->CreateParam(w));
-    length += next.DistanceTo(before);
-    before = next;
-  }
+  const double length = VekMeasureWay(32, [&](double share) {
+    return curve->EvalPoint(curve->CreateParam(std::lerp(domain.GetMin(2), domain.GetMax(2), share)));
+  });
   const double width = domain.GetInterval(2).Length();
   speed[2] = width > 0 && length > 0 ? length / width : 1;
 

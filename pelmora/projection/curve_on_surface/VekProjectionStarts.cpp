@@ -9,6 +9,7 @@
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekMeasureWay.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSteadyTangents.h"
@@ -38,14 +39,9 @@ double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& 
 
 // About how long the arcs of a curve are on average.
 double GetLengthOfArcs(const VekCurve& curve, const VekCrvLimits& limits) {
-  constexpr int kSteps = 16;
-  double length = 0;
-  VekMathPoint last = curve.EvalPoint(limits.GetLow());
-  for (int i = 1; i <= kSteps; ++i) {
-    const double at = std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(i) / kSteps);
-    const VekMathPoint next = curve.EvalPoint(curve.CreateParam(at));
-    length += last.DistanceTo(next), last = next;
-  }
+  const double length = VekMeasureWay(16, [&](double share) {
+    return curve.EvalPoint(curve.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)));
+  });
   return length / (1 + limits.GetHigh().GetArc() - limits.GetLow().GetArc());
 }
 

@@ -13,6 +13,7 @@
 #include "VekGetReach.h"
 #include "VekLaidImage.h"
 #include "VekMathBox.h"
+#include "VekMeasureWay.h"
 #include "VekMultiSurface.h"
 #include "VekPLine.h"
 #include "VekPlacesInSpace.h"
@@ -195,16 +196,8 @@ void VekLayDownPath::Sort() {
 VekMathPoint VekLayDownPath::EvalCurve(double w) const { return curve_->EvalPoint(curve_->CreateParam(w)); }
 
 double VekLayDownPath::GetLength(double from, double to) const {
-  constexpr int kChords = 4;
   if (from == to) return 0;
-  double length = 0;
-  VekMathPoint before = EvalCurve(from);
-  for (int i = 1; i <= kChords; ++i) {
-    const VekMathPoint next = EvalCurve(std::lerp(from, to, i / double{kChords}));
-    length += next.DistanceTo(before);
-    before = next;
-  }
-  return length;
+  return VekMeasureWay(4, [&](double share) { return EvalCurve(std::lerp(from, to, share)); });
 }
 
 // --- Feet of perpendiculars

@@ -13,6 +13,7 @@
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathVector.h"
+#include "VekMeasureWay.h"
 #include "VekReferenceVisitor.h"
 #include "VekSteadyTangents.h"
 #include "VekSurfaceJet.h"
@@ -39,17 +40,13 @@ void VekProcOffsetSurface::UpdateLeaps() {
     leaps.insert(leaps.end(), cusps.begin(), cusps.end());
     std::sort(leaps.begin(), leaps.end());
     if (leaps.empty()) continue;
-    double ends[4], length = 0;
+    double ends[4];
     base_->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-    constexpr int kChords = 8;
-    VekMathPoint last;
-    for (int i = 0; i <= kChords; ++i) {
+    const double length = VekMeasureWay(8, [&](double share) {
       double at[2] = {ends[0], ends[1]};
-      at[k] = std::lerp(ends[k], ends[k + 2], double(i) / kChords);
-      const VekMathPoint next = base_->EvalPoint(base_->CreateParam(at[0], at[1]));
-      if (i > 0) length += last.DistanceTo(next);
-      last = next;
-    }
+      at[k] = std::lerp(ends[k], ends[k + 2], share);
+      return base_->EvalPoint(base_->CreateParam(at[0], at[1]));
+    });
     const double resolution = GetToleranceObject().Resolution();
     fresh->width[k] = resolution * (ends[k + 2] - ends[k]) / std::max(length, resolution);
   }
