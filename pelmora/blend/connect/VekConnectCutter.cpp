@@ -15,6 +15,7 @@
 #include "VekConnectEquation.h"
 #include "VekConnectInterpol.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekOzmVersionLevels.h"
 #include "VekRestingEquation.h"
 #include "VekSoftwareConfiguration.h"
@@ -142,10 +143,9 @@ void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sectio
     return sections.MeasureLengths(row.data()) <= allowed * allowed;
   };
   const auto isLost = [&](int i) {
-    for (int k = 1; k < kSamples; ++k)
-      if (!isWithin(std::lerp(arc.GetParam(i), arc.GetParam(i + 1), double(k) / kSamples), kLost * resolution))
-        return true;
-    return false;
+    return !VekHoldsBetween([&](double share) {
+      return isWithin(std::lerp(arc.GetParam(i), arc.GetParam(i + 1), share), kLost * resolution);
+    });
   };
   // Where the arc leaves the solution on its way from a row to one beside it.
   const auto findTurn = [&](int from, int to) {

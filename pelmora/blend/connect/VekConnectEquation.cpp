@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekHoldsBetween.h"
 #include "VekMathMarch.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
@@ -74,7 +75,7 @@ bool VekConnectEquation::IsMet(const VekMathArc& arc, double s) {
 bool VekConnectEquation::IsMetBetween(const double* x1, const double* t1, const double* x2, const double* t2) {
   VekMathArc arc;
   SetArc(x1, t1, x2, t2, arc);
-  return IsMet(arc, 0.25 * arc.length) && IsMet(arc, 0.5 * arc.length) && IsMet(arc, 0.75 * arc.length);
+  return VekHoldsBetween([&](double share) { return IsMet(arc, share * arc.length); });
 }
 
 int VekConnectEquation::GetTangentOrientation(int, const double*, const double*) const { return 1; }

@@ -8,6 +8,7 @@
 #include "VekBlendLayout.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
+#include "VekLeavesStart.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
@@ -247,12 +248,7 @@ void VekConicalFilletConnect::CreateConicalFilletBorders(VekGeoFactory* factory,
     const auto at = [&](double ratio) {
       return surface->CreateParam(line[0] + ratio * (line[2] - line[0]), line[1] + ratio * (line[3] - line[1]));
     };
-    // A closed border ends where it begins, too.
-    const VekMathPoint first = surface->EvalPoint(at(0));
-    bool hasLength = false;
-    for (const double ratio : {0.31, 0.5, 1.})
-      hasLength = hasLength || first.DistanceTo(surface->EvalPoint(at(ratio))) > factory->GetResolution();
-    if (hasLength)
+    if (VekLeavesStart(factory->GetResolution(), [&](double ratio) { return surface->EvalPoint(at(ratio)); }))
       borders[i] = factory->CreatePLine(at(0), at(1), surface);
     else
       borders[i] = factory->CreatePointOnSurface(at(0), surface);

@@ -11,6 +11,7 @@
 #include "VekConstantFilletInit.h"
 #include "VekConstantFilletInitPlnPln.h"
 #include "VekFilletSurface.h"
+#include "VekHoldsBetween.h"
 #include "VekMProcRelationOzmConstantFilletInit.h"
 #include "VekOzmStream.h"
 #include "VekTolerance.h"
@@ -95,7 +96,6 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateBlockedEquation(con
 // Whether the support follows the ball from one contact to the other.
 bool VekConstantFillet::IsArcOnSupport(const double* x, int support) const {
   constexpr double kSameCurvature = 0.01;
-  constexpr int kSamples = 4;
   const VekBlendContact c = sides_[support].Eval(x + 2 * support, true);
   const VekMathVector arm = c.N * (-sides_[support].GetSide() * radius_), centre = c.P - arm;
   const VekMathVector other = sides_[1 - support].EvalPoint(x + 2 - 2 * support) - centre;
@@ -109,11 +109,11 @@ bool VekConstantFillet::IsArcOnSupport(const double* x, int support) const {
   const double d[2] = {(g * (way * c.Pu) - f * (way * c.Pv)) / area, (e * (way * c.Pv) - f * (way * c.Pu)) / area};
   if ((way - (c.Nu * d[0] + c.Nv * d[1]) * (arm * c.N)).Norm() > kSameCurvature) return false;
   const double length = radius_ * arm.GetAngleTo(other);
-  for (int k = 1; k <= kSamples; ++k) {
-    const double part = length * k / kSamples, uv[2] = {x[2 * support] + part * d[0], x[2 * support + 1] + part * d[1]};
-    if (std::fabs((sides_[support].EvalPoint(uv) - centre).Norm() - radius_) > tolerance_.Resolution()) return false;
-  }
-  return true;
+  const auto isOnBall = [&](double share) {
+    const double part = length * share, uv[2] = {x[2 * support] + part * d[0], x[2 * support + 1] + part * d[1]};
+    return std::fabs((sides_[support].EvalPoint(uv) - centre).Norm() - radius_) <= tolerance_.Resolution();
+  };
+  return isOnBall(1) && VekHoldsBetween(isOnBall);
 }
 
 // A support that is as round as the ball, and continues the other one smoothly, is already a fillet.

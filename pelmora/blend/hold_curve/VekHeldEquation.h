@@ -10,6 +10,7 @@
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekFormulaEquation.h"
+#include "VekHoldsBetween.h"
 #include "VekSurface.h"
 
 // The equation of a blend that a curve on a face holds: the first of the formula's `sides`. A march ends before the
@@ -34,16 +35,17 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   // Beside waving supports a blend may be straight in their parameters, and its steps long. It may end in each wave,
   // and in a short arc.
   bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override {
-    constexpr int kPlaces = 4;  // in each arc
     if (!VekFormulaEquation<Formula>::ValidateNextPoint(x1, x2, t1, t2)) return false;
     const std::vector<double> borders = FindArcs(x1, x2);
     double x[kVekUnknowns];
-    for (size_t i = 1; i < borders.size(); ++i)
-      for (int k = 0; k < kPlaces; ++k) {
-        const double part = std::lerp(borders[i - 1], borders[i], (k + 0.5) / kPlaces);
+    for (size_t i = 1; i < borders.size(); ++i) {
+      const auto mayHoldAt = [&](double share) {
+        const double part = std::lerp(borders[i - 1], borders[i], share);
         for (int c = 0; c < this->dimension_; ++c) x[c] = std::lerp(x1[c], x2[c], part);
-        if (!MayHold(x)) return false;
-      }
+        return MayHold(x);
+      };
+      if (!VekHoldsBetween(mayHoldAt)) return false;
+    }
     return true;
   }
   using VekFormulaEquation<Formula>::FindConstraintChangeOfSign;

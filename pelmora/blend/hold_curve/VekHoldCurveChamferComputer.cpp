@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekHeldChamfer.h"
+#include "VekHoldsBetween.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChamferTool.h"
 
@@ -89,7 +90,6 @@ VekBoundConditions VekHoldCurveChamferComputer::BoundSections() const {
 // A curve on the other support has no chamfer: it would lie on that support. The points of a track may all lie beside
 // the place where it stands clear of that.
 bool VekHoldCurveChamferComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  constexpr int kPlaces = 8;  // on each step
   const auto isAbove = [this](const double* x) {
     const VekMathVector section = sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x);
     return std::fabs(section * sides_[1].EvalNormal(x + sides_.GetParam(1))) > tolerance_.Resolution();
@@ -98,9 +98,8 @@ bool VekHoldCurveChamferComputer::CheckLength(const VekMathSetOfPointsND& track)
   bool isAnyAbove = false;
   for (int k = 0; k < count && !isAnyAbove; ++k) isAnyAbove = isAbove(track[k]);
   double x[VekHeldChamfer::kUnknowns], tangent[VekHeldChamfer::kUnknowns];
-  for (int n = 0; n < kPlaces * (count - 1) && !isAnyAbove; ++n) {
-    const int k = n / kPlaces;
-    isAnyAbove = EvalBetween(track[k], track[k + 1], (n % kPlaces + 0.5) / kPlaces, x, tangent) && isAbove(x);
-  }
+  for (int k = 1; k < count && !isAnyAbove; ++k)
+    isAnyAbove = !VekHoldsBetween(
+        [&](double share) { return !EvalBetween(track[k - 1], track[k], share, x, tangent) || !isAbove(x); });
   return isAnyAbove && VekHoldCurveComputer::CheckLength(track);
 }

@@ -6,6 +6,7 @@
 
 #include "VekBlendBound.h"
 #include "VekFindSignChange.h"
+#include "VekHoldsBetween.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekTolerance.h"
@@ -209,7 +210,7 @@ bool VekPlacesAcross::MeasureBesideAxis(const VekPlaceCell* const* cells, VekBle
 bool VekPlacesAcross::IsAxis(const VekPlaceCell* const* cells, double near) const {
   const VekPlaceCell &onCurve = *cells[0], &onSpine = *cells[1];
   if (!onSpine.isWhole) return false;
-  for (const double part : {0.1, 0.5, 0.9}) {
+  return VekHoldsBetween([&](double part) {
     VekMathVector spine[3];
     spine_.EvalCurve(std::lerp(onSpine.low[0], onSpine.high[0], part), spine, 2);
     // The plane across the spine, and how fast it leaves a place.
@@ -223,8 +224,8 @@ bool VekPlacesAcross::IsAxis(const VekPlaceCell* const* cells, double near) cons
       }
       if (!(std::fabs(value) + std::fabs(slope) + rest <= near * along.Norm())) return false;
     }
-  }
-  return true;
+    return true;
+  });
 }
 
 // Leaves the part of the leading range to which the other one holds a root.

@@ -8,6 +8,7 @@
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekMathFunctionX.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
@@ -34,16 +35,14 @@ double VekParallelRests::MeasureGap(const double* x) const {
 }
 
 bool VekParallelRests::IsResting(const double* uv) const {
-  constexpr int kSamples = 16;
-  for (int i = 0; i <= kSamples; ++i) {
+  const auto restsAt = [&](double share) {
     VekMathVector c[2];
-    const double x[3] = {std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples), uv[0], uv[1]};
+    const double x[3] = {std::lerp(domain_.GetMin(0), domain_.GetMax(0), share), uv[0], uv[1]};
     sides_[0].EvalCurve(x[0], c, 1);
-    if (!(MeasureGap(x) <= resolution_) ||
-        !(std::fabs((sides_[1].EvalPoint(uv) - c[0]) * c[1]) <= resolution_ * c[1].Norm()))
-      return false;
-  }
-  return true;
+    return MeasureGap(x) <= resolution_ &&
+           std::fabs((sides_[1].EvalPoint(uv) - c[0]) * c[1]) <= resolution_ * c[1].Norm();
+  };
+  return restsAt(0) && restsAt(1) && VekHoldsBetween(restsAt);
 }
 
 // Finds where on the guide other parallels cross one that stands still in the centre of a circle: only if the circle's

@@ -6,6 +6,7 @@
 #include "VekBlendTurnSystem.h"
 #include "VekFindAcross.h"
 #include "VekFindNear.h"
+#include "VekHoldsBetween.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlaceMemory.h"
 #include "VekPlane.h"
@@ -46,17 +47,13 @@ std::unique_ptr<VekConnectEquation> VekRollingEdgeComputer::CreateEquation(doubl
 }
 
 bool VekRollingEdgeComputer::IsSearchAllowed() const {
-  constexpr int kPlaces = 5;
   constexpr double kLeastMove = 1e-6;
-  for (int i = 1; i < kPlaces; ++i)
-    for (int j = 1; j < kPlaces; ++j) {
-      const double uv[] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), double(i) / kPlaces),
-                           std::lerp(domain_.GetMin(2), domain_.GetMax(2), double(j) / kPlaces)};
-      const VekBlendContact contact = sides_[1].Eval(uv, true);
-      if (!contact.isRegular || std::fabs(VekMeasureAreaAbove(contact, radius_ * sides_[1].GetSide())) > kLeastMove)
-        return true;
-    }
-  return false;
+  return !VekHoldsAllOver([&](double s, double t) {
+    const double uv[] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), s),
+                         std::lerp(domain_.GetMin(2), domain_.GetMax(2), t)};
+    const VekBlendContact contact = sides_[1].Eval(uv, true);
+    return contact.isRegular && std::fabs(VekMeasureAreaAbove(contact, radius_ * sides_[1].GetSide())) <= kLeastMove;
+  });
 }
 
 std::vector<VekMathIntervalND> VekRollingEdgeComputer::FindNear(const VekMathIntervalND& domain) const {

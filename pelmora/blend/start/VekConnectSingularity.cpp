@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "VekBisect.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
@@ -60,13 +61,16 @@ bool VekConnectSingularity::FindCircle(const double* x, int support, Circle& cir
   circle.moving = 2 * support + !alongU, circle.fixed = 2 * support + alongU, circle.at = x[circle.fixed];
   double y[4];
   std::copy_n(x, 4, y);
-  VekMathVector points[3];
-  for (int i = 0; i <= kSamples; ++i) {
-    y[circle.moving] = domain_.GetMin(circle.moving) + domain_.GetInterval(circle.moving).Length() * i / kSamples;
-    const VekBlendContact contact = sides_[support].Eval(y + 2 * support, false);
-    if (!((contact.P + contact.N * above - centre_).Norm() <= nullLength_)) return false;
-    if (i % (kSamples / 4) == 0 && i < kSamples * 3 / 4) points[i / (kSamples / 4)] = contact.P;
-  }
+  const auto eval = [&](double share) {
+    y[circle.moving] = std::lerp(domain_.GetMin(circle.moving), domain_.GetMax(circle.moving), share);
+    return sides_[support].Eval(y + 2 * support, false);
+  };
+  const auto standsStill = [&](double share) {
+    const VekBlendContact contact = eval(share);
+    return (contact.P + contact.N * above - centre_).Norm() <= nullLength_;
+  };
+  if (!standsStill(0) || !standsStill(1) || !VekHoldsBetween(standsStill)) return false;
+  const VekMathVector points[] = {eval(0).P, eval(0.25).P, eval(0.5).P};
   circle.normal = (points[1] - points[0]) ^ (points[2] - points[1]);
   const double size = circle.normal.Norm();
   circle.normal = circle.normal / size;

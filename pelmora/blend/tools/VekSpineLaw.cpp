@@ -9,6 +9,7 @@
 #include "VekBisect.h"
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
+#include "VekHoldsBetween.h"
 #include "VekLaw.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
@@ -121,11 +122,10 @@ std::vector<VekSpineLaw::Stop> VekSpineLaw::FindStops(const VekMathInterval& ran
 std::vector<VekMathInterval> VekSpineLaw::FindVaryingStretches() const {
   if (!function_) return {};
   const auto isVarying = [this](double from, double to) {
-    const double start = function_->Eval(from);
-    for (int k = 1; k <= kInFormula; ++k)
-      if (std::fabs(function_->Eval(std::lerp(from, to, double(k) / kInFormula)) - start) > GetTolerance().Epsg())
-        return true;
-    return false;
+    const auto isSame = [&, start = function_->Eval(from)](double share) {
+      return std::fabs(function_->Eval(std::lerp(from, to, share)) - start) <= GetTolerance().Epsg();
+    };
+    return !isSame(1) || !VekHoldsBetween(isSame);
   };
   const VekMathInterval range = GetRange();
   std::vector<double> ends = FindBreaks(range);

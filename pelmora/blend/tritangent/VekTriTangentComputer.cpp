@@ -8,6 +8,7 @@
 #include "VekBoxTree.h"
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekMathBox.h"
 #include "VekSectionSolver.h"
 #include "VekSideSamples.h"
@@ -235,7 +236,7 @@ bool VekTriTangentComputer::IsWantedSomewhere(const VekMathSetOfPointsND& track)
   double x[kVekUnknowns], tangent[kVekUnknowns];
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
     if (IsWanted(track[k])) return true;
-    for (const double part : {0.25, 0.5, 0.75})
+    for (const double part : {kVekShares[0], kVekShares[1], kVekShares[2]})  // all would take a sixth longer
       if (EvalBetween(track[k - 1], track[k], part, x, tangent) && IsWanted(x)) return true;
   }
   return false;

@@ -12,6 +12,7 @@
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekEdgeStart.h"
+#include "VekHoldsBetween.h"
 #include "VekMathFunctionX.h"
 #include "VekMathIntervalND.h"
 #include "VekSectionCells.h"
@@ -350,19 +351,16 @@ bool VekVariableFilletComputer::IsFarFromEdge(const VekBlendTrack& track) const 
     const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
     return (sides_[2].EvalPoint(x + kSpine) - middle).Norm();
   };
-  for (const double part : {0.5, 0.25, 0.75, 0., 1.}) {
+  const auto isFarAt = [&](double part) {
     const int k = std::min(static_cast<int>(part * last), last - 1);
     const double share = part * last - k;
     double x[VekBallAlongSpine::kUnknowns], beside[VekBallAlongSpine::kUnknowns];
     for (int c = 0; c < VekBallAlongSpine::kUnknowns; ++c) x[c] = std::lerp(points[k][c], points[k + 1][c], share);
     EdgePlace place;
-    if (LocateOnEdge(x[kSpine], place) && FindBallAt(place, 1, beside)) {
-      if (measure(beside) >= kMuchNearer * measure(x)) return false;
-    } else if (part > 0 && part < 1) {
-      return false;
-    }
-  }
-  return true;
+    if (!LocateOnEdge(x[kSpine], place) || !FindBallAt(place, 1, beside)) return part == 0 || part == 1;
+    return measure(beside) < kMuchNearer * measure(x);
+  };
+  return VekHoldsBetween(isFarAt) && isFarAt(0) && isFarAt(1);
 }
 
 // The planes across an edge pass blends of other edges, too. They go when there is one beside this edge.

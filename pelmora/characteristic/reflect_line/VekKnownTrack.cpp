@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "VekHoldsBetween.h"
+
 std::vector<VekKnownTrack::Box> VekKnownTrack::GetBoxes(const VekReflectPlane& plane, const Track& track) {
   constexpr double kForRounding = 1.1;
   std::vector<Box> boxes;
@@ -30,11 +32,14 @@ bool VekKnownTrack::Holds(const double* x, bool orOnArc) const {
 }
 
 bool VekKnownTrack::Covers(const Track& other) const {
+  constexpr int kFew = 5;  // more of them tell enough
   const int n = other.GetNumberOfPoints();
   for (int i = 0; i < n; ++i) {
-    double x[2];
-    if (!Holds(other[i], true)) return false;
-    if (i > 0 && n < 5 && plane_.SolveBetween(other[i - 1], other[i], 0.5, x) && !Holds(x, true)) return false;
+    const auto isHeldBefore = [&](double share) {
+      double x[2];
+      return !plane_.SolveBetween(other[i - 1], other[i], share, x) || Holds(x, true);
+    };
+    if (!Holds(other[i], true) || (i > 0 && n < kFew && !VekHoldsBetween(isHeldBefore))) return false;
   }
   return true;
 }

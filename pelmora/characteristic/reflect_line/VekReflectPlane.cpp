@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCone.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathMarch.h"
@@ -188,13 +189,13 @@ std::optional<bool> VekReflectPlane::IsLitAsAWhole() const {
     if (apex.DistanceTo(*light.eye) < resolution) return true;
   }
   // Any other surface that is as good as flat, or a cylinder along the light.
-  constexpr double kPlaces[][2] = {{0, 0}, {1, 1}, {0.47, 0.53}, {1, 0}, {0, 1}, {0.13, 0.71}, {0.83, 0.29}};
-  for (const VekSmoothCell& patch : GetPatches())
-    for (const double* place : kPlaces) {
-      const double x[2] = {std::lerp(patch.low[0], patch.high[0], place[0]),
-                           std::lerp(patch.low[1], patch.high[1], place[1])};
-      if (!(GetAngleError(x) <= tolerance.AngleEpsilon())) return {};
-    }
+  for (const VekSmoothCell& patch : GetPatches()) {
+    const auto isLit = [&](double s, double t) {
+      const double x[2] = {std::lerp(patch.low[0], patch.high[0], s), std::lerp(patch.low[1], patch.high[1], t)};
+      return GetAngleError(x) <= tolerance.AngleEpsilon();
+    };
+    if (!isLit(0, 0) || !isLit(1, 1) || !isLit(1, 0) || !isLit(0, 1) || !VekHoldsAllOver(isLit)) return {};
+  }
   return true;
 }
 

@@ -398,11 +398,9 @@ bool VekReflectStarts::IsNull(const VekSmoothCell& patch) const {
 
 // A formula that vanishes at scattered places vanishes everywhere.
 bool VekReflectStarts::IsNull(const Cell& cell, double noise) const {
-  constexpr double kPlaces[][2] = {{0.513, 0.471}, {0.137, 0.291}, {0.829, 0.173}, {0.231, 0.887},
-                                   {0.911, 0.743}, {0.377, 0.619}, {0.683, 0.397}, {0.061, 0.557}};
-  return std::all_of(std::begin(kPlaces), std::end(kPlaces), [&](const double* place) {
-    double x[2], size;
-    for (int k = 0; k < 2; ++k) x[k] = std::lerp(cell.low[k], cell.high[k], place[k]);
+  return VekHoldsAllOver([&](double s, double t) {
+    const double x[2] = {std::lerp(cell.low[0], cell.high[0], s), std::lerp(cell.low[1], cell.high[1], t)};
+    double size;
     const double f = Eval(*cell.patch, x, &size);
     return std::fabs(f) <= noise * size;
   });
@@ -411,7 +409,7 @@ bool VekReflectStarts::IsNull(const Cell& cell, double noise) const {
 // Returns whether the angle is the wanted one along a border of a patch, and changes from there on slower than
 // linearly: then the border ends a region, or is a line that only touches the angle. No march follows such a line.
 bool VekReflectStarts::LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const {
-  for (const double share : {0.471, 0.137, 0.829, 0.291, 0.683}) {
+  return VekHoldsBetween([&](double share) {
     double x[2], f[3], size;
     x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], share);
     for (int i = 0; i < 3; ++i) {
@@ -419,9 +417,8 @@ bool VekReflectStarts::LeavesRegion(const VekSmoothCell& patch, int k, bool high
       f[i] = std::fabs(Eval(patch, x, &size));
       if (i == 0 && f[0] > kNull * size) return false;
     }
-    if (f[2] < 3 * f[1] && f[1] > kNull * size) return false;  // twice as much for a line, four times and more else
-  }
-  return true;
+    return !(f[2] < 3 * f[1] && f[1] > kNull * size);  // twice as much for a line, four times and more else
+  });
 }
 
 void VekReflectStarts::Treat(const Cell& cell) {

@@ -9,6 +9,7 @@
 #include "VekBisect.h"
 #include "VekGeoFactory.h"
 #include "VekGeodesicChart.h"
+#include "VekHoldsBetween.h"
 #include "VekMathExplicitInterpol.h"
 #include "VekMathPoint.h"
 #include "VekMathPoint2D.h"
@@ -204,7 +205,6 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
 // Whether the curve lies on the line from its start to its end, also between the places.
 bool VekGeodesicResultCx8::IsStraight(const VekMathVectorialFunctionX& curve, const VekMathSetOfPointsND& places,
                                       const VekTolerance& tolerance) {
-  constexpr int kBetween = 4;
   const int last = places.GetNumberOfPoints() - 1;
   if (last < 1) return false;
   const auto eval = [&](double t) {
@@ -215,11 +215,13 @@ bool VekGeodesicResultCx8::IsStraight(const VekMathVectorialFunctionX& curve, co
   const VekMathPoint2D start = eval(places[0][0]);
   const VekMathVector2D chord = eval(places[last][0]) - start;
   const double size = chord.Norm();
-  for (int i = 0; i < last; ++i)
-    for (int k = 1; k <= kBetween; ++k) {
-      const double t = places[i][0] + (places[i + 1][0] - places[i][0]) * k / kBetween;
-      if (!(std::fabs(chord ^ (eval(t) - start)) <= tolerance.Epsg() * size)) return false;
-    }
+  for (int i = 0; i < last; ++i) {
+    const auto isOnLine = [&](double share) {
+      return std::fabs(chord ^ (eval(std::lerp(places[i][0], places[i + 1][0], share)) - start)) <=
+             tolerance.Epsg() * size;
+    };
+    if (!isOnLine(1) || !VekHoldsBetween(isOnLine)) return false;
+  }
   return size > 0;
 }
 

@@ -7,6 +7,7 @@
 #include "VekBoxTree.h"
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
+#include "VekHoldsBetween.h"
 #include "VekMathInterval.h"
 #include "VekPCurve.h"
 #include "VekSearchAttributes.h"
@@ -90,9 +91,7 @@ void Self::SegmentGeneralBorder(const Piece& piece) {
     const auto isNear = [&](const VekMathPoint2D& place) { return std::fabs(along ^ (place - from)) <= sagitta_; };
     // Waves may pass the chord at each of these places, but not at all marks, too.
     const bool isStraight =
-        std::ranges::all_of(
-            std::array{0.25, 0.5, 0.75},
-            [&](double ratio) { return isNear(edge.EvalPoint2D(std::lerp(one.low, one.high, ratio))); }) &&
+        VekHoldsBetween([&](double share) { return isNear(edge.EvalPoint2D(std::lerp(one.low, one.high, share))); }) &&
         std::ranges::all_of(edge.GetChords(one.low, one.high),
                             [&](const VekClashEdge::Chord& chord) { return isNear(chord.ends[1]); });
     if (length <= context_.GetReach() || (isStraight && length <= maxLength_)) {

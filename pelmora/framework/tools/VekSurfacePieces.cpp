@@ -310,7 +310,7 @@ bool VekSurfacePieces::HasCrease(int direction, const int patch[2], double borde
   const int order = surface_.IsATypeOf(VekProcOffsetSurfaceType) ? 2 : 1;
   if (knots && knots->IsContinuousOnDomain(order, patch[direction], patch[direction] + 1)) return false;
   // Arcs as rational curves are smooth, though their knots do not require it.
-  for (const double share : {0.03, 0.31, 0.52, 0.78, 0.96}) {
+  return !VekHoldsBetween([&](double share) {
     double at[2];
     at[direction] = border, at[1 - direction] = std::lerp(low, high, share);
     VekMathPoint points[2];
@@ -324,11 +324,9 @@ bool VekSurfacePieces::HasCrease(int direction, const int patch[2], double borde
       points[side] = VekMathPoint(jet), slopes[side] = VekMathVector(jet + 3 + 3 * direction);
     }
     constexpr double kSmooth = 1e-9;
-    if (!(slopes[0] * slopes[1] > 0) || (slopes[0] ^ slopes[1]).Norm() > kSmooth * (slopes[0] * slopes[1]) ||
-        points[0].SquareDistanceTo(points[1]) > surface_.GetToleranceObject().SquareEpsg())
-      return true;
-  }
-  return false;
+    return slopes[0] * slopes[1] > 0 && (slopes[0] ^ slopes[1]).Norm() <= kSmooth * (slopes[0] * slopes[1]) &&
+           points[0].SquareDistanceTo(points[1]) <= surface_.GetToleranceObject().SquareEpsg();
+  });
 }
 
 // Whether a side of a patch is a single point: a pole, an apex, a pointed end. An end of a strip without width is not.

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "VekCurve.h"
+#include "VekHoldsBetween.h"
 #include "VekMarchedTracks.h"
 #include "VekNearestFeet.h"
 #include "VekNumberedValues.h"
@@ -168,14 +169,12 @@ void VekProjectionCrvSurGen::Images::ChooseOnFolds() {
                         const VekMathSetOfPointsNDWithVectors& whole) {
     const double low = part[0][2], high = part[part.GetNumberOfPoints() - 1][2];
     if (whole[0][2] > low + slack || whole[whole.GetNumberOfPoints() - 1][2] < high - slack) return false;
-    for (const double share : {0.02, 0.5, 0.98}) {
+    return VekHoldsBetween([&](double share) {
       double x[3], y[3];
       const double w = std::lerp(low, high, share);
-      if (!VekEvalTrack(side, part, w, x) || !VekEvalTrack(*pair, whole, w, y) ||
-          pair->GetLengthOnSurface(x, y) > 2 * pair->resolution)
-        return false;
-    }
-    return true;
+      return VekEvalTrack(side, part, w, x) && VekEvalTrack(*pair, whole, w, y) &&
+             pair->GetLengthOnSurface(x, y) <= 2 * pair->resolution;
+    });
   };
   for (Images& fold : folds)
     std::erase_if(fold.tracks, [&](const VekProjectionTrack& track) {
@@ -366,18 +365,16 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
   const VekTracksByFeet byFeet(pair, images.tracks);
   const auto isFound = [&](const double* x, int k, double fold, const VekMathInterval& arc) {
     const double slack = pair.resolution / pair.speed[2];
-    const auto isOnFold = [&](const VekMathSetOfPointsNDWithVectors& track, double w) {
-      double y[3];
-      return VekEvalTrack(pair, track, w, y) && std::fabs(y[k] - fold) * pair.speed[k] <= pair.resolution;
-    };
     const std::vector<size_t> near = byFeet.FindAround(x);
     return std::any_of(near.begin(), near.end(), [&](size_t i) {
       const VekMathSetOfPointsNDWithVectors& track = *images.tracks[i];
       double y[3];
       return track[0][2] <= arc.GetMin() + slack && track[track.GetNumberOfPoints() - 1][2] >= arc.GetMax() - slack &&
              VekEvalTrack(pair, track, x[2], y) && pair.GetLengthOnSurface(x, y) <= 2 * pair.resolution &&
-             isOnFold(track, std::lerp(arc.GetMin(), arc.GetMax(), 0.02)) && isOnFold(track, arc.Middle()) &&
-             isOnFold(track, std::lerp(arc.GetMin(), arc.GetMax(), 0.98));
+             VekHoldsBetween([&](double share) {
+               return VekEvalTrack(pair, track, std::lerp(arc.GetMin(), arc.GetMax(), share), y) &&
+                      std::fabs(y[k] - fold) * pair.speed[k] <= pair.resolution;
+             });
     });
   };
   // The borders of the surface are searched for the curve as a whole.

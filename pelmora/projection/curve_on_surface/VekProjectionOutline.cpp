@@ -5,6 +5,7 @@
 
 #include "VekCurve.h"
 #include "VekFindPeak.h"
+#include "VekHoldsBetween.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekSurface.h"
 #include "VekTracksByFeet.h"
@@ -151,16 +152,14 @@ bool VekProjectionOutline::IsLong(const VekMathSetOfPointsNDWithVectors& track) 
 }
 
 bool VekProjectionOutline::IsClose(const VekMathSetOfPointsNDWithVectors& track) const {
-  constexpr int kParts = 8;
-  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i)
-    for (int part = 0; part <= kParts; ++part) {
+  const auto isClose = [&](const double* x) { return !(seen_.GetMiss(x) > kClose * seen_.resolution); };
+  for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+    const auto isCloseBefore = [&](double share) {
       double x[3];
-      if (part % kParts == 0)
-        track.GetPoint(i + part / kParts, x);
-      else if (!along_->SolveBetween(track[i], track[i + 1], part / double{kParts}, x))
-        return false;
-      if (seen_.GetMiss(x) > kClose * seen_.resolution) return false;
-    }
+      return along_->SolveBetween(track[i - 1], track[i], share, x) && isClose(x);
+    };
+    if (!isClose(track[i]) || (i > 0 && !VekHoldsBetween(isCloseBefore))) return false;
+  }
   return true;
 }
 

@@ -7,6 +7,7 @@
 #include "VekBisect.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekHoldsBetween.h"
 #include "VekMathInterruption.h"
 #include "VekProjectionTracks.h"
 #include "VekSurface.h"
@@ -293,7 +294,8 @@ std::vector<VekProjectionImage> VekKeepClosest(const VekProjectionPair& pair,
         };
         const double start = nearest == Contest::kNone ? HUGE_VAL : std::max(from, contest.GetLow(nearest));
         const bool isFromStart = current != Contest::kNone && (start - from) * pair.speed[2] <= pair.resolution &&
-                                 isAsNear(start) && isAsNear(std::midpoint(start, cut));
+                                 isAsNear(start) &&
+                                 VekHoldsBetween([&](double share) { return isAsNear(std::lerp(start, cut, share)); });
         if (!isFromStart) close(cut);
         from = isFromStart ? start : cut;
         current = nearest;

@@ -5,6 +5,8 @@
 #include <numeric>
 #include <optional>
 
+#include "VekHoldsBetween.h"
+
 static constexpr int kShort = 10;  // resolutions: an image may go astray for so long
 
 bool VekIsSweep(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
@@ -68,9 +70,11 @@ const double* VekFindStand(const VekProjectionPair& pair, const VekMathSetOfPoin
       const double x[3] = {piece[own][0], piece[own][1], w};
       return pair.IsFoot(x);
     };
-    bool isStand = true;
-    for (int i = 0; i <= last && isStand; ++i)
-      isStand = isUprightAt(piece[i][2]) && (i == 0 || isUprightAt(std::midpoint(piece[i - 1][2], piece[i][2])));
+    bool isStand = isUprightAt(piece[0][2]);
+    for (int i = 1; i <= last && isStand; ++i)
+      isStand = isUprightAt(piece[i][2]) && VekHoldsBetween([&](double share) {
+                  return isUprightAt(std::lerp(piece[i - 1][2], piece[i][2], share));
+                });
     if (isStand) return piece[own];
   }
   return nullptr;

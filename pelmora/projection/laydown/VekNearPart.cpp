@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekLeavesStart.h"
 #include "VekMathBox.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -106,14 +107,10 @@ const VekNearPart::Cell& VekNearPart::GetCell(int index) {
     const int k = side % 2;
     double uv[2];
     uv[k] = side < 2 ? cell.low[k] : cell.high[k];
-    VekMathPoint start;
-    cell.isPoint[side] = true;
-    for (const double share : {0., 0.3, 0.55, 1.}) {
+    cell.isPoint[side] = !VekLeavesStart(surface.GetToleranceObject().Resolution(), [&](double share) {
       uv[1 - k] = std::lerp(cell.low[1 - k], cell.high[1 - k], share);
-      const VekMathPoint point = surface.EvalPoint(surface.CreateParam(uv[0], uv[1]));
-      if (share == 0) start = point;
-      cell.isPoint[side] = cell.isPoint[side] && point.DistanceTo(start) <= surface.GetToleranceObject().Resolution();
-    }
+      return surface.EvalPoint(surface.CreateParam(uv[0], uv[1]));
+    });
   }
   return cell;
 }

@@ -9,6 +9,7 @@
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekHoldsBetween.h"
+#include "VekLeavesStart.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathCircle.h"
@@ -185,19 +186,16 @@ void VekProjectionPtCrvCx2::RunOnArcs() {
 // Around the centre of an arc, as on the axis of a circle, each place is a foot. There the equation is mere rounding,
 // with any number of roots.
 bool VekProjectionPtCrvCx2::IsAllFeet(int arc, double low, double high) const {
-  constexpr int kPlaces = 16;
-  const double epsilon = GetModelTolerance().Epsg();
-  VekMathPoint start, at;
-  VekMathVector along;
-  double length = 0;
-  for (int i = 0; i <= kPlaces; ++i) {
-    const VekCrvParam place = curve_->CreateParam(std::lerp(low, high, static_cast<double>(i) / kPlaces), arc);
-    curve_->Eval(place, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &along);
-    if (!(std::fabs((at - point_) * along) <= epsilon * along.Norm())) return false;
-    if (i == 0) start = at;
-    length = std::max(length, start.DistanceTo(at));
-  }
-  return length > GetModelTolerance().Resolution();
+  const auto locate = [&](double share) { return curve_->CreateParam(std::lerp(low, high, share), arc); };
+  const auto isFoot = [&](double share) {
+    VekMathPoint at;
+    VekMathVector along;
+    curve_->Eval(locate(share), VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &along);
+    return std::fabs((at - point_) * along) <= GetModelTolerance().Epsg() * along.Norm();
+  };
+  return isFoot(0) && isFoot(1) && VekHoldsBetween(isFoot) &&
+         VekLeavesStart(GetModelTolerance().Resolution(),
+                        [&](double share) { return curve_->EvalPoint(locate(share)); });
 }
 
 void VekProjectionPtCrvCx2::SearchStretch(int arc, double low, double high) {

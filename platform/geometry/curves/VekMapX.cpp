@@ -9,6 +9,7 @@
 #include "VekCurve.h"
 #include "VekEdgeCurveGapUtil.h"
 #include "VekFormulaBreaks.h"
+#include "VekHoldsBetween.h"
 #include "VekIdentityMapX.h"
 #include "VekKnotVector.h"
 #include "VekLinearMapX.h"
@@ -320,9 +321,9 @@ std::unique_ptr<VekMapX> VekMapX::CreateTable() const {
     bool isClose = h <= shortest;
     if (!isClose) {
       const VekSetOfPointsMapX cubic(sides_[0].curve, onRef, sides_[1].curve, onCurve, {a, b});
-      isClose = true;
-      for (const double ratio : {0.25, 0.5, 0.8})
-        isClose = isClose && std::fabs(cubic.Eval(a.t + ratio * h) - at(a.t + ratio * h).w) <= tolerance.Epsg();
+      isClose = VekHoldsBetween([&](double share) {
+        return std::fabs(cubic.Eval(a.t + share * h) - at(a.t + share * h).w) <= tolerance.Epsg();
+      });
     }
     if (isClose)
       pairs.push_back(b), ahead.pop_back();

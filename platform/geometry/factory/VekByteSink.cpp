@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "VekGeometryContainer.h"
+#include "VekHoldsBetween.h"
 #include "VekMathPiecewiseXDel.h"
 #include "VekMathQuinticX.h"
 #include "VekMathStream.h"
@@ -115,12 +116,11 @@ std::unique_ptr<VekMathFunctionX> VekApproximateByQuintics(const VekMathFunction
     const Node a = nodes.back(), b = ahead.back().first;
     const int left = ahead.back().second;
     const VekMathQuinticX piece(a.f, a.d, a.s, b.f, b.d, b.s, b.t - a.t);
-    double error = 0;
-    for (const double ratio : {0.25, 0.5, 0.75}) {
-      const double t = (b.t - a.t) * ratio;
-      error = std::fmax(error, std::fabs(piece.Eval(t) - function.Eval(a.t + t)));
-    }
-    if (error <= tolerance || left == 0) {
+    const auto isClose = [&](double share) {
+      const double t = (b.t - a.t) * share;
+      return !(std::fabs(piece.Eval(t) - function.Eval(a.t + t)) > tolerance);
+    };
+    if (left == 0 || VekHoldsBetween(isClose)) {
       nodes.push_back(b);
       ahead.pop_back();
     } else {

@@ -204,6 +204,12 @@ TEST(PlacesBetween, ShowEveryWave) {
   for (int waves = 1; waves <= 10000; ++waves)
     ASSERT_FALSE(VekHoldsBetween([&](double share) { return std::fabs(std::sin(VekPI * waves * share)) < 0.3; }))
         << waves;
+  for (int u = 0; u <= 60; ++u)
+    for (int v = u == 0 ? 1 : -60; v <= 60; ++v)
+      ASSERT_FALSE(VekHoldsAllOver([&](double s, double t) {
+        return std::fabs(std::sin(VekPI * (u * s + v * t))) < 0.3;
+      })) << u
+          << " " << v;
 }
 
 TEST(BoundTree, FindsTheSameAsItGrowsAndChanges) {
