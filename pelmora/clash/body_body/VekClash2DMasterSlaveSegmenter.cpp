@@ -89,7 +89,7 @@ void Self::SegmentGeneralBorder(const Piece& piece) {
     const VekMathPoint2D from = edge.EvalPoint2D(one.low);
     const VekMathDirection2D along(edge.EvalPoint2D(one.high) - from);
     const auto isNear = [&](const VekMathPoint2D& place) { return std::fabs(along ^ (place - from)) <= sagitta_; };
-    // Waves may pass the chord at each of these places, but not at all marks, too.
+    // A notch in a short arc may lie between these places, but not between the marks.
     const bool isStraight =
         VekHoldsBetween([&](double share) { return isNear(edge.EvalPoint2D(std::lerp(one.low, one.high, share))); }) &&
         std::ranges::all_of(edge.GetChords(one.low, one.high),

@@ -8,6 +8,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekHoldsBetween.h"
 #include "VekKnotVector.h"
 #include "VekMathQuinticX.h"
 #include "VekMathTransformation.h"
@@ -60,8 +61,8 @@ VekSplineData Follow(const VekCurve* curve, const VekMathTransformation& map, do
   while (!ahead.empty()) {
     const auto [b, left] = ahead.back();
     double error = 0;
-    for (const double ratio : {0.25, 0.5, 0.75})
-      error = std::fmax(error, MeasureBetween(a, b, sample(a.t + (b.t - a.t) * ratio)));
+    for (const double share : kVekShares)
+      error = std::fmax(error, MeasureBetween(a, b, sample(std::lerp(a.t, b.t, share))));
     if (error > tolerance && left > 0) {
       ahead.back().second = left - 1;
       ahead.emplace_back(sample(0.5 * (a.t + b.t)), left - 1);

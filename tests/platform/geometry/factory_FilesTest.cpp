@@ -12,6 +12,7 @@
 
 #include "MakeKnots.h"
 #include "TemporaryFolder.h"
+#include "VekByteSink.h"
 #include "VekCone.h"
 #include "VekCrc32c.h"
 #include "VekError.h"
@@ -23,6 +24,7 @@
 #include "VekHelix.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
@@ -251,6 +253,27 @@ TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
     VekCloseOzmContainer(copy);
   }
   VekCloseOzmContainer(scene.factory);
+}
+
+// Functions of callers have no form in files. This one is flat where its waves begin: at even places.
+TEST(FactoryFiles, KeepTheWavesOfFunctionsWithoutForm) {
+  static constexpr double kTurn = 32 * VekPI;
+  class Waves : public VekMathFunctionX {
+    const char* IsA() const override { return "Waves"; }
+    bool IsOption(int) const override { return true; }
+    VekMathFunctionX* Duplicate() const override { return new Waves(*this); }
+    double Eval(const double& t) const override { return std::pow(std::sin(kTurn * t), 4); }
+    void Eval(const double& t, int, double* f, double* df, double* d2f) const override {
+      const double s = std::sin(kTurn * t), c = std::cos(kTurn * t);
+      if (f) *f = std::pow(s, 4);
+      if (df) *df = 4 * kTurn * std::pow(s, 3) * c;
+      if (d2f) *d2f = 4 * kTurn * kTurn * s * s * (3 * c * c - s * s);
+    }
+  };
+  const Waves waves;
+  const VekMathFunctionX& given = waves;
+  const std::unique_ptr<VekMathFunctionX> kept = VekApproximateByQuintics(given, 0, 1, 1e-6);
+  for (int i = 0; i <= 1000; ++i) ASSERT_NEAR(kept->Eval(i / 1000.), given.Eval(i / 1000.), 3e-6) << i;
 }
 
 // Roots may be listed in any order: tags come as they are listed, and the container walks in their order all the same.
