@@ -61,6 +61,13 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
   return resolution - std::abs(level);
 }
 
+// Of a short loop.
+static VekHeightPatches::Place GetMiddle(const std::vector<VekHeightPatches::Place>& loop) {
+  VekHeightPatches::Place sum{};
+  for (size_t i = 1; i < loop.size(); ++i) sum[0] += loop[i][0], sum[1] += loop[i][1];
+  return {sum[0] / static_cast<double>(loop.size() - 1), sum[1] / static_cast<double>(loop.size() - 1)};
+}
+
 VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits,
                                      const VekCuttingSurface& cutter, double resolution, bool cutsBorders,
                                      std::span<const VekCrease> creases)
@@ -98,7 +105,10 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
         if (!heights_.IsOnBorder(end)) cuts.emplace_back(end, 2);
   CutChains(cuts);
   for (const Chain& chain : chains_)
-    if (!IsInSpot(chain.places)) lines_.push_back({Crossing, chain.isClosed, chain.places});
+    if (!IsInSpot(chain.places) || IsClearFarther(chain.places))
+      lines_.push_back({Crossing, chain.isClosed, chain.places});
+    else if (chain.isClosed)
+      lines_.push_back({Touch, false, {GetMiddle(chain.places)}});
   CleanTouches();
   FollowGround();
 }
@@ -301,6 +311,27 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   Halve(low, depth + 1);
   std::copy_n(right, size, left);
   Halve(high, depth + 1);
+}
+
+// Whether the surface clearly leaves to different sides of the plane across the middle of a line, however slowly.
+bool VekSectionBySigns::IsClearFarther(const std::vector<Place>& places) const {
+  const size_t i = std::max<size_t>(places.size() / 2, 1);
+  const Place &from = places[i - 1], &to = places[i];
+  const Place middle{0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
+  Place along, across;
+  if (!heights_.GetSteps(middle, {to[0] - from[0], to[1] - from[1]}, along, across)) return false;
+  const auto findSide = [&](double sense) {
+    double last = 0;
+    for (double way = resolution_;; way *= 2) {
+      const Place there{middle[0] + sense * way * across[0], middle[1] + sense * way * across[1]};
+      if (!heights_.IsInside(there)) return 0;
+      const double height = Eval(there);
+      if (height * last < 0) return 0;
+      if (std::abs(height) > resolution_) return height > 0 ? 1 : -1;
+      if (std::abs(height) > heights_.GetHair()) last = height;
+    }
+  };
+  return findSide(1) * findSide(-1) < 0;
 }
 
 // Whether a line is so short that all around it keeps within the resolution, as far as it is long.

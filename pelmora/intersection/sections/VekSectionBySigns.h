@@ -55,6 +55,7 @@ class VekSectionBySigns {
   std::vector<Cut> FindCuts(const std::vector<std::pair<Place, size_t>>& places) const;
   void CutChains(const std::vector<std::pair<Place, size_t>>& places);
   bool IsInSpot(const std::vector<Place>& places) const;
+  bool IsClearFarther(const std::vector<Place>& places) const;
 
   // --- Ground in the plane, and borders
   bool IsOnGround(const Place& x) const;  // or on its border

@@ -246,10 +246,10 @@ double VekSectionBySigns::FindContact(const Cell& cell, bool isLast, Known& know
         GetWayToGround(x) <= 2 * valley.GetWidth())
       return known.contacts.Add(contact.places), 0;
   }
-  known.contacts.Add(contact.places);
   x = contact.places[0];
   // Where it has passed the plane there are lines around, unless they were hidden.
   if (!contact.isLine && !isHidden && valley.GetHeight(x) < -heights_.GetLeast()) return 0;
+  known.contacts.Add(contact.places);
   // At a pole the surface leaves the plane slowly by its parameters alone.
   if (contact.isLine || (std::abs(Eval(x)) <= near_ && !known.chains.HasNear(x, isWithin(2 * resolution_))))
     lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});

@@ -176,9 +176,11 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     const auto holds = [&](const Place& place) {
       return std::abs(GetHeight(place)) <= near_ && !isOnGround_(place) && !DipsUnder(place, along);
     };
-    // The floor may turn on the way.
-    const Place between{0.5 * (x[0] + next[0]), 0.5 * (x[1] + next[1])};
-    const bool isOff = GetHeight(between) > std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair();
+    // The floor may turn on the way, also to both hands, or lead through the plane.
+    const bool isOff = std::ranges::any_of(std::array{0.5, 0.23}, [&](double s) {
+      const double height = GetHeight({std::lerp(x[0], next[0], s), std::lerp(x[1], next[1], s)});
+      return height < -near_ || height > std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair();
+    });
     if (step > reach_ && (isOff || !holds(next))) {
       step = std::max(0.5 * step, reach_);
       continue;
