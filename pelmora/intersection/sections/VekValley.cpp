@@ -238,9 +238,15 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   constexpr double kLow = 0.1, kEven = 0.3;        // of the rise
   constexpr double kMostOfIt = 0.6;                // of the length
   constexpr double kSame = 0.01, kShortest = 100;  // in resolutions
-  double low = 0;
-  for (size_t i = 1; i < places.size(); ++i)
-    if (std::max(rises[i - 1], rises[i]) <= floor + kLow * most) low += ranks[i] - ranks[i - 1];
+  std::vector<double> sorted = rises;
+  std::nth_element(sorted.begin(), sorted.begin() + static_cast<long>(sorted.size() / 2), sorted.end());
+  const double usual = sorted[sorted.size() / 2];
+  double low = 0, even = 0;  // the length of what keeps to one height; the ends may rise or dip from it
+  for (size_t i = 1; i < places.size(); ++i) {
+    const double length = ranks[i] - ranks[i - 1], last = rises[i - 1], next = rises[i];
+    if (std::max(last, next) <= floor + kLow * most) low += length;
+    if (std::max(std::abs(last - usual), std::abs(next - usual)) <= kLow * most) even += length;
+  }
   const auto risesEvenly = [&](size_t end) {  // as a parabola does
     const double half = 0.5 * (ranks[lowest] + ranks[end]);
     const size_t next = static_cast<size_t>(std::upper_bound(ranks.begin(), ranks.end() - 1, half) - ranks.begin());
@@ -250,14 +256,12 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     return rises[end] - floor <= kSame * resolution_ || GetHeight(middle) - floor <= kEven * (rises[end] - floor);
   };
   valley.places = {places[lowest]};
-  if (all < kShortest * resolution_ ||
-      (most > kSame * resolution_ && low < kMostOfIt * all && risesEvenly(0) && risesEvenly(places.size() - 1)))
+  if (all < kShortest * resolution_ || (most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all &&
+                                        risesEvenly(0) && risesEvenly(places.size() - 1)))
     return valley;
   // It ends where it begins to rise, not where it has left the plane.
   const auto isLow = [&](const Place& place, double level) { return GetHeight(place) <= level; };
-  std::vector<double> sorted = rises;
-  std::nth_element(sorted.begin(), sorted.begin() + static_cast<long>(sorted.size() / 2), sorted.end());
-  const double level = sorted[sorted.size() / 2] + heights_.GetLeast();
+  const double level = usual + heights_.GetLeast();
   const auto cut = [&] {  // the last place
     while (places.size() > 2 && !isLow(places[places.size() - 2], level)) places.pop_back();
     const Place &inside = places[places.size() - 2], &outside = places.back();
