@@ -7,6 +7,7 @@
 #include "VekCylinder.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSurLimits.h"
 #include "VekTorus.h"
 
 VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface,
@@ -14,11 +15,22 @@ VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, cons
     : kind_(kind), radius_(radius) {
   VekMathVector x, y, z;
   surface.GetAxis().GetDirections(x, y, z);
-  frame_ = {{origin, x}, {origin, y}};
-  if (kind != Cylinder) frame_.emplace_back(origin, z);
+  frame_ = {{origin, x}, {origin, y}, {origin, z}};
 }
 
-std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surface) {
+void VekCuttingSurface::Limit(const VekCanonicalSurface& surface, const VekSurLimits& limits) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto getHeight = [&](double v) {
+    return (surface.EvalPoint(surface.CreateParam(low[0], v)) - frame_[2].GetOrigin()) * frame_[2].GetNormal();
+  };
+  const double from = getHeight(low[1]), to = getHeight(high[1]);
+  constexpr double kMore = 0.25, kOfTip = 0.5;  // of its length; of the way to its tip
+  const double more = kMore * (to - from);
+  reach_ = {from - (kind_ == Cone ? std::min(more, kOfTip * from) : more), to + more};
+}
+
+std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surface, const VekSurLimits* limits) {
   const VekSurface& basic = *surface.GetBasicSurface();
   if (basic.IsATypeOf(VekPlane::kType)) {
     VekMathPlane plane;
@@ -30,14 +42,18 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
   const VekMathPoint& origin = canonical.GetAxis().GetOrigin();
   if (basic.IsATypeOf(VekSphere::kType))
     return VekCuttingSurface(Ball, origin, canonical, static_cast<const VekSphere&>(basic).GetRadius());
-  if (basic.IsATypeOf(VekCylinder::kType))
-    return VekCuttingSurface(Cylinder, origin, canonical, static_cast<const VekCylinder&>(basic).GetRadius());
+  if (basic.IsATypeOf(VekCylinder::kType)) {
+    VekCuttingSurface cutter(Cylinder, origin, canonical, static_cast<const VekCylinder&>(basic).GetRadius());
+    if (limits) cutter.Limit(canonical, *limits);
+    return cutter;
+  }
   if (basic.IsATypeOf(VekCone::kType)) {
     const auto& cone = static_cast<const VekCone&>(basic);
     VekMathPoint tip;
     cone.GetApex(tip);
     VekCuttingSurface cutter(Cone, tip, canonical, 0);
     cutter.sine_ = std::cos(cone.GetAngle()), cutter.cosine_ = std::sin(cone.GetAngle());
+    if (limits) cutter.Limit(canonical, *limits);
     return cutter;
   }
   if (basic.IsATypeOf(VekTorus::kType)) {
@@ -86,4 +102,10 @@ VekCuttingSurface::Range VekCuttingSurface::GetBounds(const Range* heights) cons
   if (kind_ == Cone) return {away[0] * cosine_ - heights[2][1] * sine_, away[1] * cosine_ - heights[2][0] * sine_};
   const Range whole = measure({away[0] - majorRadius_, away[1] - majorRadius_}, heights[2]);
   return {whole[0] - radius_, whole[1] - radius_};
+}
+
+bool VekCuttingSurface::MayBeNear(const Range* heights, double distance) const {
+  if (kind_ != Flat && (heights[2][0] > reach_[1] || heights[2][1] < reach_[0])) return false;
+  const auto [low, high] = GetBounds(heights);
+  return low <= distance && high >= -distance;
 }

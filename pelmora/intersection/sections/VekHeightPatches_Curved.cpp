@@ -73,7 +73,9 @@ bool VekHeightPatches::FindNearPatches() {
   leastWeight_ = 1;
   VisitNearPatches([&](int i, int j) {
     double square = 0;
-    for (const auto& [low, high] : GetHulls(i, j)) square += std::max(low * low, high * high);
+    const Hulls hulls = GetHulls(i, j);
+    for (size_t k = 0; k < (kind == VekCuttingSurface::Cylinder ? 2 : 3); ++k)
+      square += std::max(hulls[k][0] * hulls[k][0], hulls[k][1] * hulls[k][1]);
     farthest = std::max(farthest, std::sqrt(square));
     for (size_t k = 0; k < GetSize(); ++k) most = std::max(most, GetWeight(i, j, k));
   });
@@ -111,13 +113,10 @@ VekHeightPatches::Hulls VekHeightPatches::GetHulls(int i, int j) const {
 }
 
 bool VekHeightPatches::ComesNear(int i, int j) const {
-  const auto isOut = [&](const Hulls& hulls) {
-    const auto [low, high] = cutter_.GetBounds(hulls.data());
-    return low > resolution_ || high < -resolution_;
-  };
   Hulls hulls{};
   for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) hulls[plane] = GetHullOfPoles(i, j, plane);
-  if (isOut(hulls) || isOut(GetHulls(i, j))) return false;
+  if (!cutter_.MayBeNear(hulls.data(), resolution_) || !cutter_.MayBeNear(GetHulls(i, j).data(), resolution_))
+    return false;
   const double* const b = Get(i, j);
   bool isAbove = true, isBelow = true;
   for (size_t k = 0; k < GetSize(); ++k) {
