@@ -232,6 +232,7 @@ VekSectionCurves::Pole VekSectionCurves::FindPole(const Place& x, double near) c
     for (const double end : {0., static_cast<double>(heights_.GetPieces(d).size())}) {
       Place foot = x;
       foot[static_cast<size_t>(d)] = end;
+      if (2 * std::abs(x[static_cast<size_t>(d)] - end) > static_cast<double>(heights_.GetPieces(d).size())) continue;
       const auto& piece = heights_.GetPieces(d)[end == 0 ? 0 : heights_.GetPieces(d).size() - 1];
       if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) &&
           heights_.GetLength(x, foot) <= near * pair_->resolution)

@@ -440,9 +440,10 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
     return length > kShort * resolution_ && first != 0 && last != 0 &&
            ((first < 0) != (last < 0) || std::min(std::abs(first), std::abs(last)) < kStraight * length);
   };
-  // Beside a pole the longitude changes within a short way.
+  // Beside a pole the longitude changes within a short way, and on endless surfaces where they begin.
   const auto isUneven = [&] {
-    constexpr double kClear = 0.01, kMuch = 0.3;  // in pieces; of the change
+    constexpr double kClear = 0.01, kMuch = 0.3, kLeast = 0.05;  // in pieces; of the change; of the length
+    if (sag > resolution_ && std::min(share, 1 - share) < kLeast) return true;
     const double change = std::abs(to.x[across] - from.x[across]),
                  aside = std::abs(x[across] - std::lerp(from.x[across], to.x[across], share));
     return aside > std::max(kClear, kMuch * change);

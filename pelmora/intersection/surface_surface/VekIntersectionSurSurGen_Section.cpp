@@ -8,6 +8,8 @@
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
+#include "VekReachBorder.h"
+#include "VekSearchedPart.h"
 #include "VekSectionBySigns.h"
 #include "VekSectionCurves.h"
 #include "VekSectionFaces.h"
@@ -52,6 +54,14 @@ bool EndsOnBorder(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
                              [&](int k) { return pair.IsOnBorder(k, ends[0][k]) || pair.IsOnBorder(k, ends[1][k]); });
 }
 
+// The part of an endless surface that a plane reaches.
+VekSurLimits GetReachedPart(const VekSurSurPair& pair, int plane) {
+  const VekSurface& surface = *pair.surface[1 - plane];
+  VekMathBox reached;
+  pair.surface[plane]->GetRoughBox(VekGetSearchedPart(*pair.surface[plane], pair.limits[plane]), reached);
+  return VekGetFacingPart(surface, VekGetSearchedPart(surface, pair.limits[1 - plane]), reached);
+}
+
 // All but ground in the plane. Single places are added to `touches`, and lines that the limits or a pole have left as
 // such to `leftovers`.
 Curves MakeCurves(const VekSectionBySigns& section, const VekSectionCurves& curves,
@@ -70,27 +80,39 @@ Curves MakeCurves(const VekSectionBySigns& section, const VekSectionCurves& curv
 bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const int plane = state_->surfaces[0]->IsATypeOf(VekPlane::kType) ? 0 : 1, other = 1 - plane;
   if (!state_->surfaces[plane]->IsATypeOf(VekPlane::kType)) return false;
-  if (state_->reaches[0] || state_->reaches[1]) return false;  // curves go on beyond the limits
   const VekSurSurPair& pair = RequirePair();
-  if (std::ranges::any_of(pair.leaps, [&](const VekCrease& leap) { return leap.k / 2 == other; })) return false;
-  std::vector<VekCrease> creases;
-  for (const VekCrease& crease : pair.creases)
-    if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
   VekMathPlane frame;
   static_cast<const VekPlane*>(state_->surfaces[plane])->GetPlane(frame);
   // The older rule kept borders whole, and lines along creases.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
-  if (!cutsBorders && !creases.empty()) return false;
-  const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], frame, pair.resolution, cutsBorders,
-                                  creases);
-  if (!section.GetHeights().IsKnown()) return false;
-  if (!creases.empty() && section.HidesParts()) return false;
+  const auto read = [&](const VekSurSurPair& part, const VekSurLimits& limits) {
+    std::unique_ptr<VekSectionBySigns> section;
+    if (std::ranges::any_of(part.leaps, [&](const VekCrease& leap) { return leap.k / 2 == other; })) return section;
+    std::vector<VekCrease> creases;
+    for (const VekCrease& crease : part.creases)
+      if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
+    if (!cutsBorders && !creases.empty()) return section;
+    section = std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, frame, part.resolution, cutsBorders,
+                                                  creases);
+    if (!section->GetHeights().IsKnown() || (!creases.empty() && section->HidesParts())) section.reset();
+    return section;
+  };
+  const std::unique_ptr<VekSectionBySigns> given = read(pair, pair.limits[other]);
+  if (!given) return false;
+  const VekSectionBySigns& section = *given;
   const VekSectionCurves curves(state_->pair, plane, section);
   std::vector<VekSectionFaces::Face> faces;
   if (!VekSectionFaces(pair, plane, section, curves).Make(faces)) return false;
   std::vector<VekSectionCurves::Place> touches, leftovers;
   Curves found = MakeCurves(section, curves, touches, leftovers);
+  if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {
+    const std::shared_ptr<VekSurSurPair>& widePair = RequireWidePair();
+    const std::unique_ptr<VekSectionBySigns> wide = read(*widePair, GetReachedPart(*widePair, plane));
+    if (!wide) return false;
+    std::vector<VekSectionCurves::Place> beyond;
+    found = VekReachBorder(MakeCurves(*wide, VekSectionCurves(widePair, plane, *wide), beyond, beyond), found, plane);
+  }
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, faces)) faces.clear();
   VekEndNumbers numbers(*state_, pair);
