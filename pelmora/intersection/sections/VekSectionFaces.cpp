@@ -2,52 +2,150 @@
 
 #include <cmath>
 
+#include "VekFollowLine.h"
 #include "VekSectionCurves.h"
 #include "VekSurSurPair.h"
+#include "VekSurface.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 using Place = VekHeightPatches::Place;
+using Run = VekGroundInLimits::Run;
 
-bool VekSectionFaces::Make(std::vector<Face>& faces) const {
-  for (const auto& line : section_.GetLines())
-    if (line.kind == VekSectionBySigns::RegionBorder && !MakeFace(line, faces.emplace_back())) return false;
+static Place GetMiddle(const Run& run) {
+  return {std::lerp(run.from[0], run.to[0], 0.5), std::lerp(run.from[1], run.to[1], 0.5)};
+}
+
+VekSectionFaces::VekSectionFaces(const std::shared_ptr<VekSurSurPair>& pair, int plane,
+                                 const VekSectionBySigns& section, const VekSectionCurves& curves)
+    : pair_(pair),
+      plane_(plane),
+      onPlane_(2 * plane),
+      onSurface_(2 - 2 * plane),
+      section_(section),
+      heights_(section.GetHeights()),
+      curves_(curves) {}
+
+// From corner to corner, but for poles.
+std::vector<Run> VekSectionFaces::FindRuns(const VekSectionBySigns::Line& border) const {
+  const std::vector<Place>& x = border.places;
+  const size_t n = x.size() - 1;
+  const auto getFixed = [&](size_t i) { return x[i % n][0] == x[i % n + 1][0] ? 0 : 1; };
+  size_t corner = 0;
+  while (getFixed(corner) == getFixed(corner + n - 1)) ++corner;
+  std::vector<Run> runs;
+  for (size_t i = corner, end; i < corner + n; i = end) {
+    for (end = i + 1; end < corner + n && getFixed(end) == getFixed(i);) ++end;
+    const Run run{x[i % n], x[end % n], static_cast<int>(i)};
+    const Place middle = GetMiddle(run);
+    if (heights_.GetLength(run.from, middle) + heights_.GetLength(middle, run.to) > pair_->resolution)
+      runs.push_back(run);
+  }
+  return runs;
+}
+
+bool VekSectionFaces::Add(std::unique_ptr<VekSurSurResultCurve> edge, int along, double wanted, Face& face) const {
+  if (!edge) return false;
+  constexpr double kWhole = 0.999, kNear = 3;  // the latter in resolutions
+  double ends[2][4];
+  edge->GetExtremities(ends[0], ends[1]);
+  const double found = ends[1][along] - ends[0][along], missing = std::abs(wanted) - std::abs(found);
+  if (std::abs(found) < kWhole * std::abs(wanted) && missing * pair_->speed[along] > kNear * pair_->resolution)
+    return false;
+  face.senses.push_back((found > 0) == (wanted > 0) ? 1 : -1);
+  face.edges.push_back(std::move(edge));
   return true;
 }
 
-bool VekSectionFaces::MakeFace(const VekSectionBySigns::Line& border, Face& face) const {
-  const VekHeightPatches& heights = section_.GetHeights();
-  const std::vector<Place>& x = border.places;
-  const size_t n = x.size() - 1;
+bool VekSectionFaces::AddBorder(const Run& run, Face& face) const {
+  if (heights_.GetLength(run.from, run.to) <= pair_->resolution &&
+      heights_.GetLength(run.from, GetMiddle(run)) <= pair_->resolution)
+    return true;
+  const size_t along = run.from[0] == run.to[0] ? 1 : 0;
+  return Add(curves_.MakeStraight(run.from, run.to), onSurface_ + static_cast<int>(along),
+             heights_.GetParams(run.to)[along] - heights_.GetParams(run.from)[along], face);
+}
+
+bool VekSectionFaces::AddLimit(const VekGroundInLimits::Way& way, Face& face) const {
+  const int k = onPlane_ + way.fixed, along = k ^ 1;
+  double x[4] = {};
+  if (!face.edges.empty()) face.edges.back()->GetExtremity(face.senses.back() < 0, x);
+  for (const int d : {0, 1}) x[onPlane_ + d] = way.start[static_cast<size_t>(d)] / pair_->speed[onPlane_ + d];
+  if (face.edges.empty()) {
+    const int side = 1 - plane_;
+    VekSurParam there;
+    if (!pair_->surface[side]->InvertPoint(pair_->EvalPoint(plane_, x), pair_->limits[side], there)) return false;
+    there.GetParams(x[onSurface_], x[onSurface_ + 1]);
+  }
+  const double end = way.end[static_cast<size_t>(1 - way.fixed)] / pair_->speed[along];
+  const auto [low, high] = std::minmax(x[along], end);
+  constexpr double kApart = 3;  // in resolutions
+  return Add(VekFollowLine(pair_, k, x, {low, high}, VekIntersectionSurSurGen::CurveOnBorder, nullptr, kApart), along,
+             end - x[along], face);
+}
+
+bool VekSectionFaces::MakeFace(const VekGroundInLimits::Loop& loop, bool isAlike, Face& face) const {
+  face.isLeftInside[static_cast<size_t>(plane_)] = isAlike;
   double area = 0;
-  for (size_t i = 0; i < n; ++i) area += x[i][0] * x[i + 1][1] - x[i + 1][0] * x[i][1];
-  face.isHole = area < 0;
-  const auto getFixed = [&](size_t i) { return x[i % n][0] == x[i % n + 1][0] ? size_t(0) : size_t(1); };
-  size_t corner = 0;
-  while (getFixed(corner) == getFixed(corner + n - 1)) ++corner;
-  for (size_t i = corner; i < corner + n;) {
-    const size_t k = getFixed(i);
-    size_t end = i + 1;
-    while (end < corner + n && getFixed(end) == k) ++end;
-    const Place &from = x[i % n], &to = x[end % n], middle{0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
-    if (heights.GetLength(from, middle) + heights.GetLength(middle, to) <= pair_.resolution) {  // a pole
-      i = end;
-      continue;
-    }
-    auto edge = curves_.MakeStraight(from, to);
-    if (!edge) return false;
-    double ends[2][4];
-    edge->GetExtremities(ends[0], ends[1]);
-    const size_t along = static_cast<size_t>(2 - 2 * plane_) + 1 - k;
-    const double wanted = heights.GetParams(to)[1 - k] - heights.GetParams(from)[1 - k],
-                 found = ends[1][along] - ends[0][along];
-    constexpr double kWhole = 0.999, kBeside = 1e-3;
-    if (std::abs(found) < kWhole * std::abs(wanted)) return false;
-    face.senses.push_back((found > 0) == (wanted > 0) ? 1 : -1);
-    face.edges.push_back(std::move(edge));
-    Place inside = middle;
-    inside[k] += (wanted > 0) == (k == 0) ? -kBeside : kBeside;
-    face.isLeftInside[static_cast<size_t>(plane_)] = curves_.IsAlike(inside);
-    i = end;
+  Place last = loop.ways.back().run.to;
+  for (const auto& way : loop.ways) {
+    if (!(way.fixed < 0 ? AddBorder(way.run, face) : AddLimit(way, face))) return false;
+    for (const Place& next : {way.run.from, way.run.to}) area += last[0] * next[1] - next[0] * last[1], last = next;
+  }
+  face.isHole = loop.isBorder && area < 0;
+  return true;
+}
+
+// Goes on with a border that ends there, on the same line.
+static void AddLine(const Run& run, std::vector<VekSectionBySigns::Line>& lines) {
+  const size_t fixed = run.from[0] == run.to[0] ? 0 : 1;
+  std::array<Place, 2> ends = {run.from, run.to};
+  std::erase_if(lines, [&](const VekSectionBySigns::Line& line) {
+    if (line.kind != VekSectionBySigns::Border) return false;
+    const std::array<Place, 2> others = {line.places[0], line.places[1]};
+    if (others[0][fixed] != ends[0][fixed] || others[1][fixed] != ends[0][fixed]) return false;
+    for (const size_t i : {0, 1})
+      for (const size_t k : {0, 1})
+        if (ends[i] == others[k]) {
+          ends[i] = others[1 - k];
+          return true;
+        }
+    return false;
+  });
+  lines.push_back({VekSectionBySigns::Border, false, {ends[0], ends[1]}});
+}
+
+bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySigns::Line>& lines,
+                           std::vector<Place>& touches) const {
+  std::array<Place, 2> limits;
+  for (const int d : {0, 1}) {
+    const int k = onPlane_ + d;
+    limits[0][static_cast<size_t>(d)] = pair_->domain.GetMin(k) * pair_->speed[k];
+    limits[1][static_cast<size_t>(d)] = pair_->domain.GetMax(k) * pair_->speed[k];
+  }
+  const auto evaluate = [&](const Place& at) {
+    double x[4];
+    curves_.GetUnknowns(at, x);
+    return Place{x[onPlane_] * pair_->speed[onPlane_], x[onPlane_ + 1] * pair_->speed[onPlane_ + 1]};
+  };
+  VekGroundInLimits grounds[2] = {{limits, pair_->resolution, false, evaluate},
+                                  {limits, pair_->resolution, true, evaluate}};
+  for (const auto& line : section_.GetLines()) {
+    if (line.kind != VekSectionBySigns::RegionBorder) continue;
+    const std::vector<Run> runs = FindRuns(line);
+    Place inside = GetMiddle(runs[0]);
+    const size_t fixed = runs[0].from[0] == runs[0].to[0] ? 0 : 1;
+    constexpr double kBeside = 1e-3;
+    inside[fixed] += (runs[0].to[1 - fixed] > runs[0].from[1 - fixed]) == (fixed == 0) ? -kBeside : kBeside;
+    grounds[curves_.IsAlike(inside)].AddBorder(runs);
+  }
+  for (const bool isAlike : {false, true}) {
+    VekGroundInLimits& ground = grounds[isAlike];
+    if (!ground.Cut()) return false;
+    for (const auto& loop : ground.GetLoops())
+      if (!MakeFace(loop, isAlike, faces.emplace_back())) return false;
+    for (const auto& way : ground.GetAdjoining()) AddLine(way.run, lines);
+    std::ranges::copy(ground.GetTouches(), std::back_inserter(touches));
   }
   return true;
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekGroundInLimits.h"
 #include "VekSectionBySigns.h"
 
 class VekSectionCurves;
@@ -13,25 +14,32 @@ class VekSurSurResultCurve;
 // Makes faces on both surfaces of the ground that lies in the plane of a section.
 class VekSectionFaces {
  public:
+  using Place = VekHeightPatches::Place;
+  using Curves = std::vector<std::unique_ptr<VekSurSurResultCurve>>;
   struct Face {
-    std::vector<std::unique_ptr<VekSurSurResultCurve>> edges;
+    Curves edges;
     std::vector<short> senses;
     bool isHole = false;
     std::array<bool, 2> isLeftInside{true, true};
   };
 
   // `plane`: which one of the surfaces.
-  VekSectionFaces(const VekSurSurPair& pair, int plane, const VekSectionBySigns& section,
-                  const VekSectionCurves& curves)
-      : pair_(pair), plane_(plane), section_(section), curves_(curves) {}
-  // False where ground goes on beyond the limits of the plane.
-  bool Make(std::vector<Face>& faces) const;
+  VekSectionFaces(const std::shared_ptr<VekSurSurPair>& pair, int plane, const VekSectionBySigns& section,
+                  const VekSectionCurves& curves);
+  // Where ground only adjoins the limits of the plane, borders and single places are added. False where a border can't
+  // be followed on both surfaces.
+  bool Make(std::vector<Face>& faces, std::vector<VekSectionBySigns::Line>& lines, std::vector<Place>& touches) const;
 
  private:
-  bool MakeFace(const VekSectionBySigns::Line& border, Face& face) const;
+  std::vector<VekGroundInLimits::Run> FindRuns(const VekSectionBySigns::Line& border) const;
+  bool MakeFace(const VekGroundInLimits::Loop& loop, bool isAlike, Face& face) const;
+  bool AddBorder(const VekGroundInLimits::Run& run, Face& face) const;
+  bool AddLimit(const VekGroundInLimits::Way& way, Face& face) const;
+  bool Add(std::unique_ptr<VekSurSurResultCurve> edge, int along, double wanted, Face& face) const;
 
-  const VekSurSurPair& pair_;
-  const int plane_;
+  const std::shared_ptr<VekSurSurPair> pair_;
+  const int plane_, onPlane_, onSurface_;  // the surface, and the first unknown on either one
   const VekSectionBySigns& section_;
+  const VekHeightPatches& heights_;
   const VekSectionCurves& curves_;
 };

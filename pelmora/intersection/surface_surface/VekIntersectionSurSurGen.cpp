@@ -96,8 +96,8 @@ void VekIntersectionSurSurGen::Run2() {
         (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections())) ||
        ComputeFoldedSheets()))
     return;
-  if (state_->searchesRegions && (ComputeSharedCopy() || ComputeNearCopies())) return;
   if (ComputeSectionBySigns()) return;
+  if (state_->searchesRegions && (ComputeSharedCopy() || ComputeNearCopies())) return;
   if (state_->searchesRegions && state_->searchBox.IsEmpty() && state_->regions.empty()) ComputeSharedFlatParts();
   ComputeBorderPoints();
   if (state_->searchesRegions) {

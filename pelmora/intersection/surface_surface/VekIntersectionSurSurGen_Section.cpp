@@ -64,10 +64,10 @@ VekSurLimits GetReachedPart(const VekSurSurPair& pair, int plane) {
 
 // All but ground in the plane. Single places are added to `touches`, and lines that the limits or a pole have left as
 // such to `leftovers`.
-Curves MakeCurves(const VekSectionBySigns& section, const VekSectionCurves& curves,
+Curves MakeCurves(const std::vector<VekSectionBySigns::Line>& lines, const VekSectionCurves& curves,
                   std::vector<VekSectionCurves::Place>& touches, std::vector<VekSectionCurves::Place>& leftovers) {
   Curves all;
-  for (const auto& line : section.GetLines())
+  for (const auto& line : lines)
     if (line.kind == VekSectionBySigns::Touch)
       touches.push_back(line.places[0]);
     else if (line.kind != VekSectionBySigns::RegionBorder)
@@ -102,16 +102,18 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   if (!given) return false;
   const VekSectionBySigns& section = *given;
   const VekSectionCurves curves(state_->pair, plane, section);
-  std::vector<VekSectionFaces::Face> faces;
-  if (!VekSectionFaces(pair, plane, section, curves).Make(faces)) return false;
   std::vector<VekSectionCurves::Place> touches, leftovers;
-  Curves found = MakeCurves(section, curves, touches, leftovers);
+  std::vector<VekSectionBySigns::Line> lines = section.GetLines();
+  std::vector<VekSectionFaces::Face> faces;
+  if (!VekSectionFaces(state_->pair, plane, section, curves).Make(faces, lines, touches)) return false;
+  Curves found = MakeCurves(lines, curves, touches, leftovers);
   if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {
     const std::shared_ptr<VekSurSurPair>& widePair = RequireWidePair();
     const std::unique_ptr<VekSectionBySigns> wide = read(*widePair, GetReachedPart(*widePair, plane));
     if (!wide) return false;
     std::vector<VekSectionCurves::Place> beyond;
-    found = VekReachBorder(MakeCurves(*wide, VekSectionCurves(widePair, plane, *wide), beyond, beyond), found, plane);
+    found = VekReachBorder(MakeCurves(wide->GetLines(), VekSectionCurves(widePair, plane, *wide), beyond, beyond),
+                           found, plane);
   }
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, faces)) faces.clear();

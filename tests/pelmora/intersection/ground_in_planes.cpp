@@ -1,0 +1,177 @@
+// Ground that lies in a plane, and goes on beyond the limits of that plane.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <random>
+#include <vector>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekPlane.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+using Place = std::array<double, 2>;
+
+constexpr int kCells = 6;
+constexpr double kStep = 10;
+
+struct Block {  // of control points
+  int low[2], high[2];
+  bool Holds(int i, int j) const { return i >= low[0] && i <= high[0] && j >= low[1] && j <= high[1]; }
+};
+
+// A sheet on the plane z = 0 that rises where some blocks of its control points do. `isGround`: receives which of its
+// cells keep to the plane.
+VekSurface* MakeGround(VekGeoFactory* factory, int degree, const std::vector<Block>& hills,
+                       bool (&isGround)[kCells][kCells]) {
+  const int n = kCells + degree;
+  const auto isHill = [&](int i, int j) {
+    return std::ranges::any_of(hills, [&](const Block& hill) { return hill.Holds(i, j); });
+  };
+  const auto locate = [&](int i) {  // where a sheet with even cells has its control points
+    double sum = 0;
+    for (int k = 1; k <= degree; ++k) sum += std::clamp(i + k - degree, 0, kCells);
+    return kStep * sum / degree;
+  };
+  VekMathGridOfPoints poles(n, n);
+  for (auto& row : isGround) std::ranges::fill(row, true);
+  for (int i = 0; i < n; ++i)
+    for (int j = 0; j < n; ++j) {
+      poles(i, j) = VekMathPoint(locate(i), locate(j), isHill(i, j) ? 3 : 0);
+      for (int a = std::max(i - degree, 0); a <= std::min(i, kCells - 1); ++a)
+        for (int b = std::max(j - degree, 0); b <= std::min(j, kCells - 1); ++b) isGround[a][b] &= !isHill(i, j);
+    }
+  std::vector<double> knots;
+  for (int i = 0; i <= kCells; ++i) knots.push_back(kStep * i);
+  return factory->CreateNurbsSurface(MakeKnots(degree, knots), MakeKnots(degree, knots), 0, poles, nullptr);
+}
+
+struct Answer {
+  int points, curves, areas;
+  double length = 0;  // of all curves and borders
+};
+
+Answer Ask(const TestModel& m, VekSurface* first, VekSurface* second) {
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+  Answer answer{op->GetNumberOfPoints(), op->GetNumberOfCurves(), op->GetNumberOfSurfaces()};
+  const auto add = [&](const VekEdgeCurve* edge) {
+    ASSERT_NE(edge, nullptr);
+    answer.length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+  };
+  while (op->NextCurve()) add(op->GetEdgeCurve());
+  while (op->NextSurface()) {
+    short *sides, onFirst, onSecond;
+    const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&sides, &onFirst, &onSecond);
+    for (int i = 1; i <= edges.Size(); ++i) add(edges[i]);
+    const auto end = [&](int i, bool isStart) {
+      return edges[i]->EvalPoint(isStart == (sides[i - 1] > 0) ? edges[i]->GetStartLimit() : edges[i]->GetEndLimit());
+    };
+    for (int i = 1; i <= edges.Size(); ++i)
+      EXPECT_LT(end(i, false).DistanceTo(end(i % edges.Size() + 1, true)), 2e-3) << "the border is open";
+  }
+  return answer;
+}
+
+// The length of a straight line inside a rectangle.
+double MeasureInside(const Place& a, const Place& b, const Place& low, const Place& high) {
+  double from = 0, to = 1;
+  for (const size_t k : {0, 1}) {
+    const auto [first, last] = std::minmax({(low[k] - a[k]) / (b[k] - a[k]), (high[k] - a[k]) / (b[k] - a[k])});
+    from = std::max(from, first), to = std::min(to, last);
+  }
+  return std::max(to - from, 0.) * std::hypot(b[0] - a[0], b[1] - a[1]);
+}
+
+}  // namespace
+
+// What lies in both has for its border what the ground's border has inside the limits, and the limits on the ground.
+TEST(GroundInPlanes, IsCutByTheLimitsOfThePlane) {
+  std::mt19937 random(1);
+  const auto draw = [&](double low, double high) { return std::lerp(low, high, random() / 4294967296.); };
+  const TestModel m(1);
+  for (int round = 0; round < 150; ++round) {
+    SCOPED_TRACE(round);
+    // No strip between hills or beside the border is so slim that only a line of it keeps to the plane.
+    const int degree = 1 + round % 3, shore = static_cast<int>(draw(0, 3));
+    const auto drawRanks = [&](int least) {
+      const int low = static_cast<int>(draw(least, kCells + degree)),
+                high = static_cast<int>(draw(low, kCells + degree));
+      return std::array{low > degree ? low : 0, high < kCells - 1 ? high : 99};
+    };
+    const auto [i, i2] = drawRanks(shore + degree + 1);
+    const auto [j, j2] = drawRanks(0);
+    bool isGround[kCells][kCells];
+    VekSurface* const sheet = MakeGround(m.factory, degree, {{{0, 0}, {shore - 1, 99}}, {{i, j}, {i2, j2}}}, isGround);
+    // The plane's own axes are turned.
+    const double angle = draw(0.1, 1.4), c = std::cos(angle), s = std::sin(angle), side = round % 2 ? -1 : 1;
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(), VekMathVector(c, s, 0), VekMathVector(-side * s, side * c, 0)));
+    const Place low{draw(-20, 60), draw(-60, 40)}, high{low[0] + draw(2, 60), low[1] + draw(2, 60)};
+    plane->SetLimits(VekSurLimits(low[0], low[1], high[0], high[1], plane->GetParamReference()));
+    const auto toPlane = [&](double x, double y) { return Place{c * x + s * y, side * (c * y - s * x)}; };
+    const auto toSheet = [&](double x, double y) { return Place{c * x - side * s * y, s * x + side * c * y}; };
+    const Place corners[] = {toSheet(low[0], low[1]), toSheet(high[0], low[1]), toSheet(high[0], high[1]),
+                             toSheet(low[0], high[1])};
+    const auto holds = [&](int i, int j) { return i >= 0 && j >= 0 && i < kCells && j < kCells && isGround[i][j]; };
+    double length = 0;
+    for (int i = 0; i < kCells; ++i)
+      for (int j = 0; j < kCells; ++j) {
+        if (!isGround[i][j]) continue;
+        const double x = kStep * i, y = kStep * j, x2 = x + kStep, y2 = y + kStep;
+        const auto add = [&](const Place& a, const Place& b) { length += MeasureInside(a, b, low, high); };
+        if (!holds(i - 1, j)) add(toPlane(x, y), toPlane(x, y2));
+        if (!holds(i + 1, j)) add(toPlane(x2, y), toPlane(x2, y2));
+        if (!holds(i, j - 1)) add(toPlane(x, y), toPlane(x2, y));
+        if (!holds(i, j + 1)) add(toPlane(x, y2), toPlane(x2, y2));
+        for (size_t k = 0; k < 4; ++k) length += MeasureInside(corners[k], corners[(k + 1) % 4], {x, y}, {x2, y2});
+      }
+    for (const Answer& answer : {Ask(m, sheet, plane), Ask(m, plane, sheet)}) EXPECT_NEAR(answer.length, length, 1e-2);
+  }
+}
+
+// Whole numbers: the ground covers the square from (20, 20) to (60, 60), but for the notch over (40, 60) x (40, 60).
+TEST(GroundInPlanes, MayAdjoinTheLimitsOfThePlane) {
+  const TestModel m(1);
+  bool isGround[kCells][kCells];
+  VekSurface* const sheet =
+      MakeGround(m.factory, 1, {{{0, 0}, {1, 99}}, {{0, 0}, {99, 1}}, {{5, 5}, {99, 99}}}, isGround);
+  const struct {
+    const char* name;
+    Place low, high;
+    int points, curves, areas;
+    double length;
+  } cases[] = {
+      {"around all of it", {-9, -9}, {99, 99}, 0, 0, 1, 160},  {"just around it", {20, 20}, {60, 60}, 0, 0, 1, 160},
+      {"on the ground", {22, 22}, {38, 33}, 0, 0, 1, 54},      {"beside it", {0, 30}, {20, 50}, 0, 1, 0, 20},
+      {"beside its corner", {0, 0}, {20, 20}, 1, 0, 0, 0},     {"in the notch", {40, 40}, {60, 60}, 0, 2, 0, 40},
+      {"around the notch", {30, 30}, {60, 60}, 0, 0, 1, 120},  {"over both ends", {30, 50}, {70, 70}, 0, 0, 1, 40},
+      {"from the notch on", {20, 40}, {60, 60}, 0, 1, 1, 100},
+  };
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(c.name);
+      VekPlane* const plane =
+          m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+      plane->SetLimits(VekSurLimits(c.low[0], c.low[1], c.high[0], c.high[1], plane->GetParamReference()));
+      const Answer answer = isSwapped ? Ask(m, plane, sheet) : Ask(m, sheet, plane);
+      EXPECT_EQ(answer.points, c.points);
+      EXPECT_EQ(answer.curves, c.curves);
+      EXPECT_EQ(answer.areas, c.areas);
+      EXPECT_NEAR(answer.length, c.length, 1e-3);
+    }
+}
