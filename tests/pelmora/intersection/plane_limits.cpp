@@ -1,4 +1,4 @@
-// Ground that lies in a plane, and goes on beyond the limits of that plane.
+// Sections, and ground that lies in the plane, beyond the limits of both surfaces.
 
 #include <gtest/gtest.h>
 
@@ -13,10 +13,14 @@
 #include "TestModel.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -100,7 +104,7 @@ double MeasureInside(const Place& a, const Place& b, const Place& low, const Pla
 }  // namespace
 
 // What lies in both has for its border what the ground's border has inside the limits, and the limits on the ground.
-TEST(GroundInPlanes, IsCutByTheLimitsOfThePlane) {
+TEST(PlaneLimits, CutGround) {
   std::mt19937 random(1);
   const auto draw = [&](double low, double high) { return std::lerp(low, high, random() / 4294967296.); };
   const TestModel m(1);
@@ -145,7 +149,7 @@ TEST(GroundInPlanes, IsCutByTheLimitsOfThePlane) {
 }
 
 // Whole numbers: the ground covers the square from (20, 20) to (60, 60), but for the notch over (40, 60) x (40, 60).
-TEST(GroundInPlanes, MayAdjoinTheLimitsOfThePlane) {
+TEST(PlaneLimits, MayAdjoinGround) {
   const TestModel m(1);
   bool isGround[kCells][kCells];
   VekSurface* const sheet =
@@ -174,4 +178,63 @@ TEST(GroundInPlanes, MayAdjoinTheLimitsOfThePlane) {
       EXPECT_EQ(answer.areas, c.areas);
       EXPECT_NEAR(answer.length, c.length, 1e-3);
     }
+}
+
+// Held to a window around one line, a section goes on behind the window: straight on over the saddles where others
+// cross it, and nowhere else. Heights are 0 where x is 10 or 20, and where y is 15.
+TEST(PlaneLimits, ArePassedWhereAskedFor) {
+  const TestModel m(1);
+  VekMathGridOfPoints poles(3, 2);
+  constexpr double kAcross[] = {200, -250, 200};  // (x - 10) (x - 20) from 0 to 30
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(15 * i, 30 * j, 0.01 * kAcross[i] * (30 * j - 15));
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 30}), MakeKnots(1, {0, 30}), 0, poles, nullptr);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  const struct {
+    std::array<double, 4> onSheet, onPlane;
+    int reached;
+    double length;
+  } cases[] = {{{0, 0, 30, 30}, {9, 2, 11, 4}, 0, 30},       {{0, 0, 30, 30}, {1, 14, 2, 16}, 0, 30},
+               {{9, 2, 11, 4}, {-9, -9, 99, 20}, 1, 20},     {{9, 2, 11, 14}, {-9, 3, 99, 10}, 1, 7},
+               {{0, 0, 30, 30}, {9, 14, 11, 16}, 0, 2 * 30}, {{0, 0, 30, 30}, {12, 2, 18, 4}, 0, 0}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "case " << &c - cases << (isSwapped ? ", exchanged" : ""));
+      VekSurface* const surfaces[2] = {sheet, plane};
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, surfaces[isSwapped], surfaces[!isSwapped], VekSkillUnrun));
+      const auto& [u, v, u2, v2] = c.onSheet;
+      const auto& [x, y, x2, y2] = c.onPlane;
+      VekSurLimits limits[2] = {VekSurLimits(u, v, u2, v2, sheet->GetParamReference()),
+                                VekSurLimits(x, y, x2, y2, plane->GetParamReference())};
+      op->SetLimits(&limits[isSwapped], &limits[!isSwapped]);
+      op->ReachBoundaryOf(surfaces[c.reached]);
+      op->Run();
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, c.length, 1e-3);
+    }
+}
+
+// Far out an endless cone is nearly straight, and its sections turn within a tiny part of their way.
+TEST(PlaneLimits, OfEndlessConesLeaveTheirSectionsAGeometry) {
+  const TestModel m(1);
+  VekLine* const slope = m.factory->CreateLine(VekMathPoint(30, 0, 0), VekMathPoint(70, 0, 40));
+  VekSurface* const cone = m.factory->CreateRevolutionSurface(slope, slope->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(-40, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, cone, plane, VekSkillUnrun));
+  op->ReachBoundaryOf(cone), op->ReachBoundaryOf(plane);
+  op->Run();
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  const VekEdgeCurve* const edge = op->GetEdgeCurve();
+  ASSERT_NE(edge, nullptr);
+  const VekMathPoint a = edge->EvalPoint(edge->GetStartLimit()), b = edge->EvalPoint(edge->GetEndLimit());
+  EXPECT_GT(a.DistanceTo(b), 1e6);
+  EXPECT_NEAR(a[2], std::hypot(40, a[1]) - 30, 1e-3);
 }
