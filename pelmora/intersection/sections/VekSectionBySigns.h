@@ -32,6 +32,8 @@ class VekSectionBySigns {
   // Whether parts of the surface hardly leave the plane, so that lines around them are not told. Beside a crease such
   // a part may be slim without being flat.
   bool HidesParts() const { return hidesParts_; }
+  // Whether the surface comes near the one that cuts without passing it, or lies on it.
+  bool MayTouch() const { return hidesParts_ || !valleys_.empty() || !stretches_.empty(); }
   const VekHeightPatches& GetHeights() const { return heights_; }
   // The lines between pieces at which the surface is not smooth.
   const std::vector<double>& GetCreases(size_t d) const { return creases_[d]; }

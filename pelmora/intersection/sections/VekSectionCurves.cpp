@@ -26,168 +26,43 @@ static int GetLine(const std::vector<Place>& places, size_t i) {
   return -1;
 }
 
-VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, int plane,
+VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, int cutter,
                                    const VekSectionBySigns& section)
     : pair_(pair),
-      plane_(plane),
-      onPlane_(2 * plane),
-      onSurface_(2 - 2 * plane),
-      surface_(*pair->surface[1 - plane]),
+      cutter_(cutter),
+      onCutter_(2 * cutter),
+      onSurface_(2 - 2 * cutter),
+      surface_(*pair->surface[1 - cutter]),
       heights_(section.GetHeights()),
-      creases_{&section.GetCreases(0), &section.GetCreases(1)} {
-  const auto& flat = static_cast<const VekPlane&>(*pair->surface[plane]);
-  flat.GetPlane(frame_);
-  for (const int d : {0, 1}) {
-    shift_[d] = flat.GetMap(d + 1).ToParameter(0);
-    factor_[d] = flat.GetMap(d + 1).ToParameter(1) - shift_[d];
+      creases_{&section.GetCreases(0), &section.GetCreases(1)},
+      limits_(*pair, cutter, heights_) {}
+
+void VekSectionCurves::GetUnknowns(const Place& at, double* x) const {
+  std::ranges::copy(heights_.GetParams(at), x + onSurface_);
+  std::ranges::copy(limits_.GetParams({at})[0], x + onCutter_);
+}
+
+std::vector<std::array<double, 4>> VekSectionCurves::GetUnknownsAlong(const std::vector<Place>& places) const {
+  const std::vector<Place> params = limits_.GetParams(places);
+  std::vector<std::array<double, 4>> unknowns(places.size());
+  for (size_t i = 0; i < places.size(); ++i) {
+    std::ranges::copy(heights_.GetParams(places[i]), &unknowns[i][static_cast<size_t>(onSurface_)]);
+    std::ranges::copy(params[i], &unknowns[i][static_cast<size_t>(onCutter_)]);
   }
+  return unknowns;
 }
 
-void VekSectionCurves::GetUnknownsOf(const Place& params, double* x) const {
-  double y[2];
-  frame_.Project(surface_.EvalPoint(surface_.CreateParam(params[0], params[1])), y[0], y[1]);
-  for (const int k : {0, 1})
-    x[onSurface_ + k] = params[static_cast<size_t>(k)], x[onPlane_ + k] = shift_[k] + factor_[k] * y[k];
-}
-
-bool VekSectionCurves::IsWithin(const Place& at, double allowed) const {
+// Whether what lies on the left in the parameters of the surface lies there on the cutter, too.
+bool VekSectionCurves::IsAlike(const Place& at) const {
   double x[4];
   GetUnknowns(at, x);
-  return pair_->IsInside(plane_, x, allowed);
-}
-
-bool VekSectionCurves::IsAlike(const Place& at) const {
-  const Place uv = heights_.GetParams(at);
-  VekMathVector d[2];
-  surface_.EvalFirstDeriv(surface_.CreateParam(uv[0], uv[1]), d[0], d[1]);
-  return (d[0] ^ d[1]) * frame_.GetNormal() * factor_[0] * factor_[1] > 0;
+  VekMathVector d[2][2];
+  for (const int side : {0, 1})
+    pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, x), d[side][0], d[side][1]);
+  return (d[0][0] ^ d[0][1]) * (d[1][0] ^ d[1][1]) > 0;
 }
 
 // --- Parts of lines
-
-// The limits of the plane, as lengths.
-std::array<VekSectionCurves::Place, 2> VekSectionCurves::GetLimits() const {
-  std::array<Place, 2> limits;
-  for (const int d : {0, 1}) {
-    const int k = onPlane_ + d;
-    limits[0][static_cast<size_t>(d)] = pair_->domain.GetMin(k) * pair_->speed[k];
-    limits[1][static_cast<size_t>(d)] = pair_->domain.GetMax(k) * pair_->speed[k];
-  }
-  return limits;
-}
-
-VekSectionCurves::Stop VekSectionCurves::MakeStop(const Place& at) const {
-  double x[4];
-  GetUnknowns(at, x);
-  return {at,
-          {x[onPlane_] * pair_->speed[onPlane_], x[onPlane_ + 1] * pair_->speed[onPlane_ + 1]},
-          pair_->IsInside(plane_, x, pair_->resolution)};
-}
-
-// Adds places until the line leaves or enters the limits of the plane at most once between two of them.
-std::vector<VekSectionCurves::Stop> VekSectionCurves::DivideAtLimits(const std::vector<Place>& places,
-                                                                     bool isStraight) const {
-  const auto [low, high] = GetLimits();
-  std::vector<Stop> stops = {MakeStop(places[0])};
-  // Where a chord is inside, as a share of it.
-  const auto findInside = [&](const Stop& a, const Stop& b) {
-    double from = 0, to = 1;
-    for (const size_t k : {0, 1}) {
-      const double way = b.onPlane[k] - a.onPlane[k];
-      if (way == 0) continue;
-      const auto [first, last] = std::minmax({(low[k] - a.onPlane[k]) / way, (high[k] - a.onPlane[k]) / way});
-      from = std::max(from, first), to = std::min(to, last);
-    }
-    return Place{from, to};
-  };
-  // `sag`: how far the line may lie beside the chord.
-  const std::function<void(const Stop&, const Stop&, double)> add = [&](const Stop& a, const Stop& b, double sag) {
-    constexpr double kLeast = 0.1;  // in resolutions
-    bool isIn = true, isOut = false;
-    for (const size_t k : {0, 1}) {
-      const auto [from, to] = std::minmax(a.onPlane[k], b.onPlane[k]);
-      isIn = isIn && from >= low[k] + sag && to <= high[k] - sag;
-      isOut = isOut || from > high[k] + sag || to < low[k] - sag;
-    }
-    if (isIn || isOut) return stops.push_back(b);
-    double share = 0.5;
-    const double length = heights_.GetLength(a.at, b.at);
-    if (sag <= kLeast * pair_->resolution) {  // the chord is as good, and may lead through a corner
-      const auto [from, to] = findInside(a, b);
-      if (a.isInside || b.isInside || (to - from) * length <= pair_->resolution) return stops.push_back(b);
-      share = 0.5 * (from + to);
-    }
-    Place middle = Lerp(a.at, b.at, share);
-    if (!isStraight && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
-      return stops.push_back(b);
-    const Stop m = MakeStop(middle);
-    const double own = std::hypot(m.onPlane[0] - std::lerp(a.onPlane[0], b.onPlane[0], share),
-                                  m.onPlane[1] - std::lerp(a.onPlane[1], b.onPlane[1], share)),
-                 next = 0.5 * std::min(own, sag);  // a quarter where it bends evenly
-    add(a, m, next), add(m, b, next);
-  };
-  constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
-  for (size_t i = 1; i < places.size(); ++i) {
-    const Stop last = stops.back(), next = MakeStop(places[i]);
-    const double chord = std::hypot(next.onPlane[0] - last.onPlane[0], next.onPlane[1] - last.onPlane[1]);
-    add(last, next, kLeastSag * pair_->resolution + kSag * chord);
-  }
-  return stops;
-}
-
-// What stops from `first` to `last` leave of a line, which passes the limits before or behind them, if at all. Where it
-// only touches a limit or a corner, that is one place; where it runs along a limit, that is a part of it.
-std::vector<VekSectionCurves::Place> VekSectionCurves::CutAtLimits(const std::vector<Stop>& stops, size_t first,
-                                                                   size_t last, bool isStraight) const {
-  const auto [low, high] = GetLimits();
-  const auto getExcess = [&, low = low, high = high](const Stop& stop) {
-    return std::max(
-        {low[0] - stop.onPlane[0], stop.onPlane[0] - high[0], low[1] - stop.onPlane[1], stop.onPlane[1] - high[1]});
-  };
-  const auto find = [&](const Place& a, const Place& b, double s) {
-    Place x = Lerp(a, b, s);
-    if (!isStraight) heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * heights_.GetLength(a, b));
-    return x;
-  };
-  const bool isCut[] = {first > 0, last + 1 < stops.size()};
-  const auto cut = [&](double most) {  // what is no farther outside
-    size_t i = first, j = last;
-    while (isCut[0] && i < j && getExcess(stops[i]) > most) ++i;
-    while (isCut[1] && i < j && getExcess(stops[j]) > most) --j;
-    const auto findEnd = [&](const Stop& inside, const Stop& outside) {
-      const auto isIn = [&](double s) { return getExcess(MakeStop(find(inside.at, outside.at, s))) <= most; };
-      return find(inside.at, outside.at, VekBisect<40>(0, 1, isIn).inside);
-    };
-    std::vector<Place> part;
-    if (isCut[0]) part.push_back(findEnd(stops[i], stops[i - 1]));
-    for (size_t k = i; k <= j; ++k) part.push_back(stops[k].at);
-    if (isCut[1]) part.push_back(findEnd(stops[j], stops[j + 1]));
-    return part;
-  };
-  double least = INFINITY;
-  for (size_t i = first; i <= last; ++i) least = std::min(least, getExcess(stops[i]));
-  const double hair = heights_.GetHair();
-  if (least < -hair) return cut(0);
-  const std::vector<Place> part = cut(least + hair);
-  if (!isCut[0] && !isCut[1]) return part;
-  constexpr double kNearer = 1. / 16;  // a line that bends away from the limit is a quarter as long within this
-  const std::vector<Place> near = cut(least + kNearer * hair);
-  if (heights_.GetLength(near.front(), near.back()) > 0.5 * heights_.GetLength(part.front(), part.back())) return part;
-  return {std::ranges::min(std::array{near.front(), near.back(), find(near.front(), near.back(), 0.5)}, {},
-                           [&](const Place& x) { return getExcess(MakeStop(x)); })};
-}
-
-VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places, bool isStraight) const {
-  if (places.empty()) return {};
-  const std::vector<Stop> stops = DivideAtLimits(places, isStraight);
-  Parts parts;
-  for (size_t i = 0; i < stops.size(); ++i) {
-    const size_t first = i;
-    while (i < stops.size() && stops[i].isInside) ++i;
-    if (i > first) parts.push_back(CutAtLimits(stops, first, i - 1, isStraight));
-  }
-  return parts;
-}
 
 // Leads a line from its last place into a pole. There any longitude is a place of the line, so it ends with the one
 // with which it arrives.
@@ -309,6 +184,7 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   }
   constexpr double kLeast = 0.02, kNear = 100;  // of the length; in resolutions
   const double least = std::min(kLeast * ways.back(), kNear * pair_->resolution);
+  const std::vector<Place> onCutter = limits_.GetParams(places);
   std::vector<Place> kept = {places[0]};
   size_t last = 0;
   const auto turns = [&](size_t i) {
@@ -322,7 +198,10 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
     const auto isFar = [&](const Place& x) {
       return std::max(std::abs(places[i][0] - x[0]), std::abs(places[i][1] - x[1])) > kFar;
     };
-    return isFar(kept.back()) && isFar(places.back()) && FindPole(places[i], 3 * kNear).parameter >= 0;
+    if (isFar(kept.back()) && isFar(places.back()) && FindPole(places[i], 3 * kNear).parameter >= 0) return true;
+    const double period = limits_.GetMap().GetPeriod(0);
+    return limits_.GetMap().GetWayToPole(points[i]) <= 3 * kNear * pair_->resolution &&
+           std::abs(onCutter[i][0] - onCutter[last][0]) > kFar * period;
   };
   for (size_t i = 1; i + 1 < places.size(); ++i)
     if ((ways[i] - ways[last] >= least && ways.back() - ways[i] >= least) || turns(i) || turnsAroundPole(i))
@@ -331,38 +210,109 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   return kept;
 }
 
+// How many places at the start of a line lie beside a crossing with another one. Slopes tell little there, but soon the
+// surface passes the cutter clearly.
+size_t VekSectionCurves::CountBesideCrossing(const std::vector<Place>& places) const {
+  constexpr double kLeastSine = 1e-4, kClear = 1e-3, kBeside = 0.005;  // the latter of the line
+  if (places.size() < 3 || GetSine(places[0]) > kLeastSine) return 0;
+  double length = 0, way = 0;
+  for (size_t i = 1; i < places.size(); ++i) length += heights_.GetLength(places[i - 1], places[i]);
+  size_t next = 1;
+  while (next + 2 < places.size() && (way += heights_.GetLength(places[next - 1], places[next])) < kBeside * length)
+    ++next;
+  return GetSine(places[next]) < kClear ? 0 : next;
+}
+
+// Of the angle between the surfaces.
+double VekSectionCurves::GetSine(const Place& at) const {
+  const Place uv = heights_.GetParams(at);
+  VekMathVector u, v;
+  surface_.EvalFirstDeriv(surface_.CreateParam(uv[0], uv[1]), u, v);
+  const VekMathVector across = u ^ v;
+  const double area = across.Norm();
+  return area > 0 ? (across ^ heights_.GetCutter().GetNormal(heights_.EvalPoint(at))).Norm() / area : 1;
+}
+
+// Turns the way of a line to the nearest one in which a branch leaves the place. False where none does.
+bool VekSectionCurves::TurnToBranch(const double* x, double* way) const {
+  constexpr double kLeastCosine = 0.99;
+  int count = 0;
+  double tangents[3 * 4], most = kLeastCosine;
+  if (pair_->system->EvalTangents(x, count, tangents, 1) != VekMathOK || count < 2) return false;
+  double found[4], lengths[2] = {};
+  for (int k = 0; k < 4; ++k) lengths[0] += way[k] * way[k] * pair_->speed[k] * pair_->speed[k];
+  for (int i = 0; i < count; ++i) {
+    const double* const tangent = tangents + 4 * i;
+    double product = 0;
+    lengths[1] = 0;
+    for (int k = 0; k < 4; ++k) {
+      const double square = pair_->speed[k] * pair_->speed[k];
+      product += tangent[k] * way[k] * square, lengths[1] += tangent[k] * tangent[k] * square;
+    }
+    const double cosine = product / std::sqrt(lengths[0] * lengths[1]);
+    if (std::abs(cosine) <= most) continue;
+    most = std::abs(cosine);
+    for (int k = 0; k < 4; ++k) found[k] = std::copysign(1, cosine) * tangent[k];
+  }
+  if (most > kLeastCosine) std::copy_n(found, 4, way);
+  return most > kLeastCosine;
+}
+
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
-  constexpr double kLeastSine = 1e-4, kClear = 0.05;
+  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.05;
   bool isDoubtful = false;
+  const size_t clear[2] = {CountBesideCrossing(places),
+                           places.size() - CountBesideCrossing({places.rbegin(), places.rend()})};
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  auto unknowns = GetUnknownsAlong(places);
+  const auto goOn = [&](size_t i, double* way) {  // as between the places around
+    const auto &before = unknowns[i > 0 ? i - 1 : 0], &after = unknowns[std::min(i + 1, places.size() - 1)];
+    for (size_t k = 0; k < 4; ++k) way[k] = after[k] - before[k];
+  };
   for (size_t i = 0; i < places.size(); ++i) {
     const Place uv = heights_.GetParams(places[i]), &before = places[i > 0 ? i - 1 : 0],
                 &after = places[std::min(i + 1, places.size() - 1)];
+    VekSurEvalLocal local;
+    surface_.Eval(surface_.CreateParam(uv[0], uv[1]), VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv,
+                  local);
+    VekMathPoint at;
     VekMathVector d[2];
-    surface_.EvalFirstDeriv(surface_.CreateParam(uv[0], uv[1]), d[0], d[1]);
-    const double g[2] = {d[0] * frame_.GetNormal(), d[1] * frame_.GetNormal()};
+    local.GetPoint(at), local.GetFirstDeriv(d[0], d[1]);
+    const VekMathVector normal = heights_.GetCutter().GetNormal(at);
+    const double g[2] = {d[0] * normal, d[1] * normal};
     const VekMathVector along = d[1] * g[0] - d[0] * g[1];
     const double length = along.Norm(), area = (d[0] ^ d[1]).Norm(), speed = std::max(d[0] * d[0], d[1] * d[1]);
-    double x[4], way[4], square = 0;
-    GetUnknowns(places[i], x);
+    double *const x = unknowns[i].data(), way[4], square = 0;
     constexpr double kStill = 1e-9;
     if (area <= kStill * speed || speed == 0) {  // in a pole, or where control points lie in one place
-      double ends[2][4];
-      GetUnknowns(before, ends[0]), GetUnknowns(after, ends[1]);
-      for (int k = 0; k < 4; ++k) way[k] = ends[1][k] - ends[0][k];
+      goOn(i, way);
     } else {
-      if (!(length > kLeastSine * area)) return nullptr;
       isDoubtful |= length < kClear * area;
+      const bool isBesideCrossing = i < clear[0] || i >= clear[1];
+      if (!(length > (isBesideCrossing ? kLeastBesideCrossing : kLeastSine) * area)) {
+        goOn(i, way);
+        if (!isBesideCrossing || !TurnToBranch(x, way)) return nullptr;
+        track->AddPointWithVector(x, way);
+        continue;
+      }
       const double sense = -g[1] * (after[0] - before[0]) + g[0] * (after[1] - before[1]) < 0 ? -1 : 1;
       way[onSurface_] = -sense * g[1] / length, way[onSurface_ + 1] = sense * g[0] / length;
-      way[onPlane_] = sense * factor_[0] * (along * frame_.GetFirstDirection()) / length;
-      way[onPlane_ + 1] = sense * factor_[1] * (along * frame_.GetSecondDirection()) / length;
+      const VekCutterMap::Motion motion{at, along * (sense / length), {}};
+      if (!limits_.IsInPole(at)) {
+        std::ranges::copy(limits_.GetMap().Derive(motion).way, way + onCutter_);
+      } else {
+        x[onCutter_] = limits_.Unroll(limits_.GetMap().DeriveInPole(motion, i == 0).at, {x[onCutter_], 0})[0];
+        goOn(i, way);
+      }
     }
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
     isDoubtful |= i > 0 && heights_.IsOnBorder(places[i]) && heights_.IsOnBorder(before);
+    for (const int k : {onCutter_, onCutter_ + 1})
+      isDoubtful |=
+          i > 0 && pair_->IsOnBorder(k, x[k]) && pair_->IsOnBorder(k, unknowns[i - 1][static_cast<size_t>(k)]);
     track->AddPointWithVector(x, way);
   }
   auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
@@ -413,22 +363,29 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   }
   VekCurveNode node;
   node.param = t;
-  GetUnknownsOf(jet[0], node.x);
-  for (const int d : {0, 1}) node.first[onSurface_ + d] = first[d], node.second[onSurface_ + d] = second[d];
-  const VekSurParam at = surface_.CreateParam(node.x[onSurface_], node.x[onSurface_ + 1]);
+  const VekSurParam at = surface_.CreateParam(jet[0][0], jet[0][1]);
   VekMathVector u, v, uu, uv, vv;
   surface_.EvalFirstDeriv(at, u, v), surface_.EvalSecondDeriv(at, uu, uv, vv);
-  const VekMathVector way = u * first[0] + v * first[1],
-                      bend = uu * (first[0] * first[0]) + uv * (2 * first[0] * first[1]) + vv * (first[1] * first[1]) +
-                             u * second[0] + v * second[1];
-  const VekMathVector axes[2] = {frame_.GetFirstDirection(), frame_.GetSecondDirection()};
-  for (const int k : {0, 1})
-    node.first[onPlane_ + k] = factor_[k] * (way * axes[k]), node.second[onPlane_ + k] = factor_[k] * (bend * axes[k]);
+  const VekCutterMap::Motion motion{surface_.EvalPoint(at), u * first[0] + v * first[1],
+                                    uu * (first[0] * first[0]) + uv * (2 * first[0] * first[1]) +
+                                        vv * (first[1] * first[1]) + u * second[0] + v * second[1]};
+  const double s = t - spline.start;
+  const size_t next = static_cast<size_t>(std::ranges::lower_bound(spline.t, s) - spline.t.begin());
+  const VekCutterMap::Jet on = limits_.IsInPole(motion.at)
+                                   ? limits_.GetMap().DeriveInPole(motion, 2 * s < spline.t.back())
+                                   : limits_.GetMap().Derive(motion);
+  const Place onCutter = limits_.Unroll(on.at, spline.onCutter[std::min(next, spline.onCutter.size() - 1)]);
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    node.x[onSurface_ + d] = jet[0][k], node.first[onSurface_ + d] = first[d], node.second[onSurface_ + d] = second[d];
+    node.x[onCutter_ + d] = onCutter[k], node.first[onCutter_ + d] = on.way[k], node.second[onCutter_ + d] = on.bend[k];
+  }
   return node;
 }
 
 // A spline that keeps to the plane, or along a contact.
-VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places, bool isContact) const {
+VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places, bool isContact,
+                                               const Place& onCutter) const {
   Spline spline;
   std::vector<Place> stops = places;
   constexpr int kMostRounds = 10;
@@ -442,6 +399,7 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
         stops.erase(stops.begin() + static_cast<long>(i));
     }
     spline.Bend();
+    spline.onCutter = limits_.GetParams(stops, onCutter);
     if (isContact || round == kMostRounds) return spline;
     std::vector<Place> finer = {stops[0]};
     for (size_t i = 1; i < stops.size(); ++i) {
@@ -490,20 +448,29 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   Curves curves;
   const std::vector<Place> places = Thin(given);
   if (places.size() < 2) return curves;
-  if (!isContact)
+  // Just beside a pole of the cutter, the angle turns faster than a track tells.
+  const bool passesPole = std::ranges::any_of(places, [&](const Place& x) {
+    constexpr double kBeside = 10;  // in resolutions
+    const VekMathPoint at = heights_.EvalPoint(x);
+    return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= kBeside * pair_->resolution;
+  });
+  if (!isContact && !passesPole)
     if (auto curve = MakeClear(places)) {
       curves.push_back(std::move(curve));
       return curves;
     }
+  const std::vector<Place> onCutter = limits_.GetParams(places);
   std::vector<Spline> splines;
   std::vector<VekCurveNode> nodes;
   const auto finish = [&] {
-    VekRefine(*pair_, pair_->resolution, nodes, [&](const VekCurveNode& guess, VekCurveNode& node) {
-      const auto next = std::upper_bound(splines.begin() + 1, splines.end(), guess.param,
-                                         [](double t, const Spline& spline) { return t < spline.start; });
-      node = MakeNode(*(next - 1), guess.param);
-      return true;
-    });
+    constexpr double kLeast = 0.02;  // in resolutions
+    VekRefine(*pair_, (passesPole ? kLeast : 1) * pair_->resolution, nodes,
+              [&](const VekCurveNode& guess, VekCurveNode& node) {
+                const auto next = std::upper_bound(splines.begin() + 1, splines.end(), guess.param,
+                                                   [](double t, const Spline& spline) { return t < spline.start; });
+                node = MakeNode(*(next - 1), guess.param);
+                return true;
+              });
     if (nodes.size() > 1) curves.push_back(MakeArcs(nodes, isContact));
     splines.clear(), nodes.clear();
   };
@@ -521,8 +488,8 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
         part.push_back(start), part.back()[along] = sense * at;
       part.push_back(end);
     }
+    Spline spline = Fit(part, isContact || line >= 0, onCutter[from]);
     from = to;
-    Spline spline = Fit(part, isContact || line >= 0);
     if (spline.x.size() < 2) continue;
     VekCurveNode first = MakeNode(spline, 0);
     if (!nodes.empty()) {
@@ -575,14 +542,15 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   }
   Parts parts;
   for (const std::vector<Place>& whole : line.kind == VekSectionBySigns::Border ? Parts{places} : CutAtPoles(places))
-    for (const std::vector<Place>& clipped : Clip(whole, line.kind == VekSectionBySigns::Border))
+    for (const std::vector<Place>& clipped : limits_.Clip(whole, line.kind == VekSectionBySigns::Border))
       for (std::vector<Place>& part : line.kind == VekSectionBySigns::Border ? Parts{clipped} : CutAtCreases(clipped))
         if (part.size() > 1)
           parts.push_back(std::move(part));
         else if (line.kind != VekSectionBySigns::Border)
           touches.push_back(part[0]);
   // A closed line begins anywhere, and what is left of it only where it was cut.
-  if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back()) {
+  if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back() &&
+      limits_.GoesOn(parts.back(), parts.front())) {
     parts.back().insert(parts.back().end(), parts.front().begin() + 1, parts.front().end());
     parts.erase(parts.begin());
   }

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "VekMathPlane.h"
+#include "VekCutterLimits.h"
 #include "VekSectionBySigns.h"
 
 class VekSurface;
@@ -26,8 +26,7 @@ class VekSectionCurves {
   // `plane`: which one of the surfaces.
   VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, int plane, const VekSectionBySigns& section);
 
-  void GetUnknowns(const Place& at, double* x) const { GetUnknownsOf(heights_.GetParams(at), x); }
-  bool IsWithin(const Place& at, double allowed) const;  // the limits of the plane
+  void GetUnknowns(const Place& at, double* x) const;
   // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
 
@@ -39,29 +38,23 @@ class VekSectionCurves {
   struct Spline {  // of the surface's parameters, by the way in space
     double start = 0;
     std::vector<double> t;  // from there on
-    std::vector<Place> x, bends;
+    std::vector<Place> x, bends, onCutter;
     void Bend();  // from one span to the next its second derivatives are the same
     void Eval(double s, Place jet[3]) const;
   };
-  using Parts = std::vector<std::vector<Place>>;
+  using Parts = VekCutterLimits::Parts;
 
-  void GetUnknownsOf(const Place& params, double* x) const;
+  std::vector<std::array<double, 4>> GetUnknownsAlong(const std::vector<Place>& places) const;
   // `corner`: receives one at which the line turns, if any.
   Curves MakeBent(const std::vector<Place>& places, bool isContact, std::optional<Place>* corner = nullptr) const;
+  double GetSine(const Place& at) const;
+  size_t CountBesideCrossing(const std::vector<Place>& places) const;
+  bool TurnToBranch(const double* x, double* way) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;
-  Spline Fit(const std::vector<Place>& places, bool isContact) const;
+  Spline Fit(const std::vector<Place>& places, bool isContact, const Place& onCutter) const;
 
-  struct Stop {
-    Place at, onPlane;  // the latter as lengths
-    bool isInside;      // the limits of the plane
-  };
-  std::array<Place, 2> GetLimits() const;
-  Stop MakeStop(const Place& at) const;
-  std::vector<Stop> DivideAtLimits(const std::vector<Place>& places, bool isStraight) const;
-  std::vector<Place> CutAtLimits(const std::vector<Stop>& stops, size_t first, size_t last, bool isStraight) const;
-  Parts Clip(const std::vector<Place>& places, bool isStraight) const;  // to the limits of the plane
   struct Pole {
     int parameter = -1;  // that is constant there; -1: none
     double value = 0;
@@ -74,10 +67,9 @@ class VekSectionCurves {
   std::vector<Place> Thin(const std::vector<Place>& places) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
-  const int plane_, onPlane_, onSurface_;  // the surface, and the first unknown on either one
+  const int cutter_, onCutter_, onSurface_;  // the surface, and the first unknown on either one
   const VekSurface& surface_;
   const VekHeightPatches& heights_;
   const std::vector<double>* creases_[2];
-  VekMathPlane frame_;
-  double shift_[2], factor_[2];
+  const VekCutterLimits limits_;
 };

@@ -1,13 +1,13 @@
-// The section of a surface with a plane, read from signs instead of marched.
+// The section of a surface with a simpler one, read from signs instead of marched.
 
 #include <algorithm>
 #include <array>
 #include <iterator>
 
+#include "VekCone.h"
+#include "VekCuttingSurface.h"
 #include "VekEndNumbers.h"
-#include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
-#include "VekPlane.h"
 #include "VekReachBorder.h"
 #include "VekSearchedPart.h"
 #include "VekSectionBySigns.h"
@@ -75,14 +75,37 @@ Curves MakeCurves(const std::vector<VekSectionBySigns::Line>& lines, const VekSe
   return all;
 }
 
+// Whether the surface that cuts is a cone with its tip on the other surface, or lies behind its tip. The distance is
+// that from its other half.
+bool LiesInTip(const VekSurSurPair& pair, int cutter) {
+  const VekSurface& basic = *pair.surface[cutter]->GetBasicSurface();
+  if (!basic.IsATypeOf(VekCone::kType)) return false;
+  const auto& cone = static_cast<const VekCone&>(basic);
+  VekMathPoint tip;
+  VekSurParam there;
+  cone.GetApex(tip);
+  return pair.domain.GetMin(2 * cutter + 1) < cone.GetApexParam() - pair.resolution ||
+         pair.surface[1 - cutter]->InvertPoint(tip, pair.limits[1 - cutter], there);
+}
+
+// Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too.
+int FindCutter(const VekSurface* const surfaces[2]) {
+  const std::optional<VekCuttingSurface> cutters[2] = {VekCuttingSurface::Make(*surfaces[0]),
+                                                       VekCuttingSurface::Make(*surfaces[1])};
+  if (!cutters[0] || !cutters[1]) return cutters[0] ? 0 : cutters[1] ? 1 : -1;
+  return cutters[0]->GetKind() <= cutters[1]->GetKind() ? 0 : 1;
+}
+
 }  // namespace
 
 bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
-  const int plane = state_->surfaces[0]->IsATypeOf(VekPlane::kType) ? 0 : 1, other = 1 - plane;
-  if (!state_->surfaces[plane]->IsATypeOf(VekPlane::kType)) return false;
+  const int cutter = FindCutter(state_->surfaces), other = 1 - cutter;
+  if (cutter < 0) return false;
+  const VekCuttingSurface shape = *VekCuttingSurface::Make(*state_->surfaces[cutter]);
+  const bool isFlat = shape.GetKind() == VekCuttingSurface::Flat;
+  if (!isFlat && (state_->reaches[0] || state_->reaches[1])) return false;  // curves go on beyond the limits
   const VekSurSurPair& pair = RequirePair();
-  VekMathPlane frame;
-  static_cast<const VekPlane*>(state_->surfaces[plane])->GetPlane(frame);
+  if (LiesInTip(pair, cutter)) return false;
   // The older rule kept borders whole, and lines along creases.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
@@ -93,7 +116,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     for (const VekCrease& crease : part.creases)
       if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
     if (!cutsBorders && !creases.empty()) return section;
-    section = std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, frame, part.resolution, cutsBorders,
+    section = std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, shape, part.resolution, cutsBorders,
                                                   creases);
     if (!section->GetHeights().IsKnown() || (!creases.empty() && section->HidesParts())) section.reset();
     return section;
@@ -101,19 +124,25 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const std::unique_ptr<VekSectionBySigns> given = read(pair, pair.limits[other]);
   if (!given) return false;
   const VekSectionBySigns& section = *given;
-  const VekSectionCurves curves(state_->pair, plane, section);
+  // How far curved surfaces touch is told better by a march.
+  if (!isFlat &&
+      (section.MayTouch() || std::ranges::any_of(section.GetLines(), [](const VekSectionBySigns::Line& line) {
+         return line.kind != VekSectionBySigns::Crossing;
+       })))
+    return false;
+  const VekSectionCurves curves(state_->pair, cutter, section);
   std::vector<VekSectionCurves::Place> touches, leftovers;
   std::vector<VekSectionBySigns::Line> lines = section.GetLines();
   std::vector<VekSectionFaces::Face> faces;
-  if (!VekSectionFaces(state_->pair, plane, section, curves).Make(faces, lines, touches)) return false;
+  if (!VekSectionFaces(state_->pair, cutter, section, curves).Make(faces, lines, touches)) return false;
   Curves found = MakeCurves(lines, curves, touches, leftovers);
   if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {
     const std::shared_ptr<VekSurSurPair>& widePair = RequireWidePair();
-    const std::unique_ptr<VekSectionBySigns> wide = read(*widePair, GetReachedPart(*widePair, plane));
+    const std::unique_ptr<VekSectionBySigns> wide = read(*widePair, GetReachedPart(*widePair, cutter));
     if (!wide) return false;
     std::vector<VekSectionCurves::Place> beyond;
-    found = VekReachBorder(MakeCurves(wide->GetLines(), VekSectionCurves(widePair, plane, *wide), beyond, beyond),
-                           found, plane);
+    found = VekReachBorder(MakeCurves(wide->GetLines(), VekSectionCurves(widePair, cutter, *wide), beyond, beyond),
+                           found, cutter);
   }
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, faces)) faces.clear();
@@ -141,7 +170,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     curves.GetUnknowns(touch, x);
     const bool isOnBorder =
         std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int k) { return pair.IsOnBorder(k, x[k]); });
-    if (curves.IsWithin(touch, pair.resolution) && (state_->searchesLoops || isOnBorder) &&
+    if (pair.IsInside(cutter, x, pair.resolution) && (state_->searchesLoops || isOnBorder) &&
         (box.IsEmpty() || box.IsContaining(pair.EvalPoint(x), pair.resolution)))
       StorePointSolution(x, PtPlain, isOnBorder ? InitBorderSurface : InitLoop);
   };

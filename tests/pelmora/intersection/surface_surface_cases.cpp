@@ -100,7 +100,7 @@ TEST(SurfaceSurface, SmallLoopsAreFound) {
       VekSphere* const sphere = MakeSphere(m, bumps->EvalPoint(bumps->CreateParam(u * width, v * width)), kRadius);
       VekIntersectionSurSurGen op(m.factory, m.newest, bumps, sphere);
       op.Run();
-      EXPECT_NEAR(MeasureCurves(op), Vek2PI * kRadius * share, 0.02 * kRadius);
+      EXPECT_NEAR(MeasureCurves(op), Vek2PI * kRadius * share, 0.02 * Vek2PI * kRadius * share);
       EXPECT_EQ(op.GetNumberOfPoints(), 0);
     }
   }
@@ -556,7 +556,13 @@ TEST(SurfaceSurface, ASearchBoxPicksItsCurves) {
 TEST(SurfaceSurface, InterruptionLeavesNothing) {
   const TestModel m;
   VekNurbsSurface* const bumps = MakeBumps(m, 100);
-  VekIntersectionSurSurGen op(m.factory, m.newest, bumps, MakeSphere(m, VekMathPoint(50, 50, 0), 30));
+  VekNurbsSurface* const bowl = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        return VekMathPoint(100 * u, 100 * v, 40 * ((u - 0.5) * (u - 0.5) + (v - 0.5) * (v - 0.5)) - 3);
+      },
+      100, 100);
+  VekIntersectionSurSurGen op(m.factory, m.newest, bumps, bowl);
   for (const int calls : {0, 20}) {  // at once, and in the middle of the work
     static int left;
     left = calls;

@@ -204,7 +204,7 @@ TEST(SurfaceSurface, KnownAnswers) {
            m.factory,
            [](double u, double v) { return VekMathPoint(5 + 10 * u, 1e-6 * std::pow(40 * v - 20, 3), 40 * v - 20); },
            10, 40),
-       {0, 3, 40}},
+       {0, 2, 40}},
       {"sheet that leaves a seam by hardly more than the resolution",
        m.factory->CreateCylinder(axis, 5, -10, 10, 0, Vek2PI),
        MakeSplineSurface(

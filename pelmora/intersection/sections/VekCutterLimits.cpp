@@ -1,0 +1,278 @@
+#include "VekCutterLimits.h"
+
+#include <cmath>
+
+#include "VekBisect.h"
+#include "VekSurSurPair.h"
+
+static VekCutterLimits::Place Lerp(const VekCutterLimits::Place& a, const VekCutterLimits::Place& b, double s) {
+  return {std::lerp(a[0], b[0], s), std::lerp(a[1], b[1], s)};
+}
+
+VekCutterLimits::VekCutterLimits(const VekSurSurPair& pair, int cutter, const VekHeightPatches& heights)
+    : pair_(pair), heights_(heights), map_(*pair.surface[cutter]) {
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    window_.low[k] = pair.domain.GetMin(2 * cutter + d), window_.high[k] = pair.domain.GetMax(2 * cutter + d);
+    speed_[k] = pair.speed[2 * cutter + d];
+    isSeam_[k] = std::abs(map_.GetPeriod(k) - (window_.high[k] - window_.low[k])) * speed_[k] <= pair.resolution;
+  }
+}
+
+// --- On the cutter
+
+VekCutterLimits::Place VekCutterLimits::Unroll(Place params, const Place& near) const {
+  for (const size_t k : {0, 1})
+    if (const double period = map_.GetPeriod(k); period > 0)
+      params[k] += period * std::round((near[k] - params[k]) / period);
+  return params;
+}
+
+std::vector<VekCutterLimits::Place> VekCutterLimits::GetParams(const std::vector<Place>& part,
+                                                               const Place& near) const {
+  std::vector<Place> params;
+  std::vector<size_t> poles;
+  const Place* last = &near;
+  params.reserve(part.size());
+  for (const Place& place : part) {
+    const VekMathPoint at = heights_.EvalPoint(place);
+    params.push_back(GetParams(at, *last));
+    if (IsInPole(at))
+      poles.push_back(params.size() - 1);
+    else
+      last = &params.back();
+  }
+  for (const size_t i : poles)
+    if (params.size() > 1) params[i][0] = params[i > 0 ? i - 1 : 1][0];
+  return params;
+}
+
+std::vector<VekCutterLimits::Place> VekCutterLimits::GetParams(const std::vector<Place>& part) const {
+  const Place centre = Lerp(window_.low, window_.high, 0.5);
+  std::vector<Place> params = GetParams(part, centre);
+  Place low = params[0], high = params[0];
+  for (const Place& place : params)
+    for (const size_t k : {0, 1}) low[k] = std::min(low[k], place[k]), high[k] = std::max(high[k], place[k]);
+  const Place middle = Lerp(low, high, 0.5), moved = Unroll(middle, centre);
+  for (Place& place : params)
+    for (const size_t k : {0, 1}) place[k] += moved[k] - middle[k];
+  return params;
+}
+
+bool VekCutterLimits::GoesOn(const std::vector<Place>& part, const std::vector<Place>& next) const {
+  constexpr double kLeap = 0.25;  // of a turn
+  const Place end = GetParams(part).back(), start = GetParams(next).front();
+  return std::ranges::none_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
+    return map_.GetPeriod(k) > 0 && std::abs(end[k] - start[k]) > kLeap * map_.GetPeriod(k);
+  });
+}
+
+VekCutterLimits::Stop VekCutterLimits::MakeStop(const Place& at, const Place& near) const {
+  constexpr double kBesidePole = 0.5;  // in resolutions
+  const VekMathPoint point = heights_.EvalPoint(at);
+  Stop stop{at, GetParams(point, near), map_.GetWayToPole(point) <= kBesidePole * pair_.resolution};
+  if (stop.isBesidePole) stop.on[0] = near[0];
+  return stop;
+}
+
+VekCutterLimits::Window VekCutterLimits::GetWindow(const Place& on) const {
+  const Place middle = Lerp(window_.low, window_.high, 0.5), moved = Unroll(middle, on);
+  Window window = window_;
+  for (const size_t k : {0, 1}) window.low[k] += moved[k] - middle[k], window.high[k] += moved[k] - middle[k];
+  return window;
+}
+
+double VekCutterLimits::GetExcess(const Window& window, const Stop& stop, size_t k) const {
+  return std::max(window.low[k] - stop.on[k], stop.on[k] - window.high[k]) * speed_[k];
+}
+
+bool VekCutterLimits::IsInside(const Window& window, const Stop& stop) const {
+  return std::ranges::all_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
+    return GetExcess(window, stop, k) <= (isSeam_[k] ? heights_.GetHair() : pair_.resolution);
+  });
+}
+
+// --- Places on a line
+
+VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, bool isStraight) const {
+  Place x = Lerp(a.at, b.at, share);
+  if (!isStraight)
+    heights_.MoveToPlane(x, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * heights_.GetLength(a.at, b.at));
+  return x;
+}
+
+// Adds places until the line passes a border of the limits at most once between two of them, and turns by a small angle
+// around the axis. `sag`: how far it may lie beside the chord.
+void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, Stops& stops) const {
+  constexpr double kLeast = 0.1, kTurn = 0.1;  // in resolutions; of a whole one
+  b.on = Unroll(b.on, a.on);
+  if (a.isBesidePole) a.on[0] = b.on[0];
+  if (b.isBesidePole) b.on[0] = a.on[0];
+  const Window window = GetWindow(Lerp(a.on, b.on, 0.5));
+  bool isIn = true, isOut = false, isKnown = true;
+  double from = 0, to = 1;  // where the chord is inside, as shares of it
+  for (const size_t k : {0, 1}) {
+    const auto [least, most] = std::minmax(a.on[k], b.on[k]);
+    const double beside = sag[k] / speed_[k], way = b.on[k] - a.on[k], period = map_.GetPeriod(k),
+                 next = period > 0 ? period : INFINITY;
+    const bool isClear = least >= window.low[k] + beside && most <= window.high[k] - beside;
+    isIn = isIn && isClear, isKnown = isKnown && (isClear || sag[k] <= kLeast * pair_.resolution);
+    isOut = isOut || (least > window.high[k] + beside && most < window.low[k] + next - beside) ||
+            (most < window.low[k] - beside && least > window.high[k] - next + beside);
+    if (way == 0) continue;
+    const auto [first, last] = std::minmax({(window.low[k] - a.on[k]) / way, (window.high[k] - a.on[k]) / way});
+    from = std::max(from, first), to = std::min(to, last);
+  }
+  const double length = heights_.GetLength(a.at, b.at);
+  const bool turns = std::abs(b.on[0] - a.on[0]) > kTurn * map_.GetPeriod(0) && map_.GetPeriod(0) > 0 &&
+                     length > kLeast * pair_.resolution;
+  if ((isIn || isOut) && !turns) return stops.push_back(b);
+  double share = 0.5;
+  if (isKnown && !turns) {  // the chord is as good, and may lead through a corner
+    if (IsInside(GetWindow(a.on), a) || IsInside(GetWindow(b.on), b) || (to - from) * length <= pair_.resolution)
+      return stops.push_back(b);
+    share = 0.5 * (from + to);
+  }
+  Place middle = Lerp(a.at, b.at, share);
+  if (!isStraight && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
+    return stops.push_back(b);
+  const Stop m = MakeStop(middle, a.on);
+  Place next;  // a quarter where it bends evenly
+  for (const size_t k : {0, 1})
+    next[k] = 0.5 * std::min(std::abs(m.on[k] - std::lerp(a.on[k], b.on[k], share)) * speed_[k], sag[k]);
+  Divide(a, m, next, isStraight, stops), Divide(m, b, next, isStraight, stops);
+}
+
+VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places, bool isStraight) const {
+  constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
+  Stops stops = {MakeStop(places[0], Lerp(window_.low, window_.high, 0.5))};
+  for (size_t i = 1; i < places.size(); ++i) {
+    const Stop last = stops.back(), next = MakeStop(places[i], last.on);
+    const double chord = std::hypot((next.on[0] - last.on[0]) * speed_[0], (next.on[1] - last.on[1]) * speed_[1]),
+                 sag = kLeastSag * pair_.resolution + kSag * chord;
+    Divide(last, next, {sag, sag}, isStraight, stops);
+  }
+  return stops;
+}
+
+// --- Parts
+
+// Leads a part into a pole. Where the line misses that by less than can be told, it ends just before: its other part
+// does so, too.
+void VekCutterLimits::GoToPole(const Stop& pole, bool isStraight, Stops& part) const {
+  constexpr int kSteps = 5;
+  const Stop& last = part.back();
+  const Place way{pole.at[0] - last.at[0], pole.at[1] - last.at[1]};
+  Stop end = pole;
+  for (int i = 0; i < kSteps; ++i) {
+    Place along, across;
+    const VekMathPoint at = heights_.EvalPoint(end.at);
+    if (!heights_.GetSteps(end.at, way, along, across)) break;
+    const Place ahead{end.at[0] + along[0] * pair_.resolution, end.at[1] + along[1] * pair_.resolution};
+    const VekMathVector step = heights_.EvalPoint(ahead) - at;
+    const double length = map_.GetStepToAxis(at, step * (1 / step.Norm()));
+    end.at = {end.at[0] + along[0] * length, end.at[1] + along[1] * length};
+    if (!isStraight) heights_.MoveToPlane(end.at, way, pair_.resolution);
+  }
+  if (map_.GetWayToPole(heights_.EvalPoint(end.at)) > heights_.GetLeast())
+    end.at = FindOnLine(
+        last, pole,
+        VekBisect<40>(0, 1,
+                      [&](double s) { return !MakeStop(FindOnLine(last, pole, s, isStraight), last.on).isBesidePole; })
+            .inside,
+        isStraight);
+  end = MakeStop(end.at, last.on);
+  part.push_back(end);
+}
+
+std::vector<VekCutterLimits::Stops> VekCutterLimits::CutAtPoles(const Stops& stops, bool isStraight) const {
+  std::vector<Stops> parts;
+  Stops part;
+  const Stop* before = nullptr;  // the pole from which a part comes
+  const auto finish = [&](const Stop* behind) {
+    if (!part.empty()) {
+      for (size_t i = 1; i < part.size(); ++i) part[i].on = Unroll(part[i].on, part[i - 1].on);
+      if (behind) GoToPole(*behind, isStraight, part);
+      std::reverse(part.begin(), part.end());
+      if (before) GoToPole(*before, isStraight, part);
+      parts.emplace_back(part.rbegin(), part.rend());
+    }
+    part.clear(), before = behind;
+  };
+  for (const Stop& stop : stops)
+    if (stop.isBesidePole)
+      finish(&stop);
+    else
+      part.push_back(stop);
+  finish(nullptr);
+  if (parts.empty()) parts = {{stops[0]}};  // all of it lies in one
+  return parts;
+}
+
+// What stops from `first` to `last` leave of a line, which passes the limits before or behind them, if at all. Where it
+// only touches a limit or a corner, that is one place; where it runs along a limit, that is a part of it.
+std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& stops, size_t first, size_t last,
+                                                                 const Window& window, bool isStraight,
+                                                                 size_t& end) const {
+  const auto getExcess = [&](const Stop& stop) {
+    return std::max(GetExcess(window, stop, 0), GetExcess(window, stop, 1));
+  };
+  const bool isCut[] = {first > 0, last + 1 < stops.size()};
+  const auto cut = [&](double most) {  // what is no farther outside
+    size_t i = first, j = last;
+    while (isCut[0] && i < j && getExcess(stops[i]) > most) ++i;
+    while (isCut[1] && i < j && getExcess(stops[j]) > most) --j;
+    const auto findEnd = [&](const Stop& inside, const Stop& outside) {
+      const auto find = [&](double s) { return FindOnLine(inside, outside, s, isStraight); };
+      const auto isIn = [&](double s) { return getExcess(MakeStop(find(s), inside.on)) <= most; };
+      return find(VekBisect<40>(0, 1, isIn).inside);
+    };
+    end = j + 1;
+    std::vector<Place> part;
+    if (isCut[0]) part.push_back(findEnd(stops[i], stops[i - 1]));
+    for (size_t k = i; k <= j; ++k) part.push_back(stops[k].at);
+    if (isCut[1]) part.push_back(findEnd(stops[j], stops[j + 1]));
+    return part;
+  };
+  const Stop& inmost = *std::ranges::min_element(&stops[first], &stops[last] + 1, {}, getExcess);
+  const double least = getExcess(inmost), hair = heights_.GetHair();
+  constexpr double kRounding = 1e-6;  // in resolutions
+  if (isSeam_[GetExcess(window, inmost, 0) >= GetExcess(window, inmost, 1) ? 0 : 1])
+    return cut(std::max(least, 0.) + kRounding * pair_.resolution);
+  if (least < -hair) return cut(0);
+  const std::vector<Place> part = cut(least + hair);
+  if (!isCut[0] && !isCut[1]) return part;
+  constexpr double kNearer = 1. / 16;  // a line that bends away from the limit is a quarter as long within this
+  const std::vector<Place> near = cut(least + kNearer * hair);
+  if (heights_.GetLength(near.front(), near.back()) > 0.5 * heights_.GetLength(part.front(), part.back())) return part;
+  const Place middle = Lerp(near.front(), near.back(), 0.5);
+  return {std::ranges::min(std::array{near.front(), near.back(), middle}, {},
+                           [&](const Place& x) { return getExcess(MakeStop(x, stops[first].on)); })};
+}
+
+void VekCutterLimits::Clip(const Stops& stops, bool isStraight, Parts& parts) const {
+  size_t next = 0, end = 0;  // the first stops outside the last part, and behind its last one
+  for (size_t i = 0; i < stops.size();) {
+    // From a seam, the next place tells to which side it leads.
+    Window window = GetWindow(Lerp(stops[i].on, stops[std::min(i + 1, stops.size() - 1)].on, 0.5));
+    if (!IsInside(window, stops[i])) window = GetWindow(stops[i].on);
+    const size_t first = i;
+    while (i < stops.size() && IsInside(window, stops[i])) ++i;
+    if (i == first) {
+      ++i;
+      continue;
+    }
+    const bool isBehindSeam = next > 0 && first == next;
+    next = i;
+    parts.push_back(CutAtLimits(stops, isBehindSeam ? end : first, i - 1, window, isStraight, end));
+    if (std::vector<Place>& part = parts.back(); isBehindSeam && part.size() > 1 && parts.end()[-2].size() > 1)
+      part.front() = parts.end()[-2].back();
+  }
+}
+
+VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, bool isStraight) const {
+  Parts parts;
+  if (places.empty()) return parts;
+  for (const Stops& stops : CutAtPoles(Divide(places, isStraight), isStraight)) Clip(stops, isStraight, parts);
+  return parts;
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "VekCutterMap.h"
+#include "VekHeightPatches.h"
+
+class VekSurSurPair;
+
+// The limits, seams and poles of the surface that cuts: they divide the lines of a section. What goes on behind a seam
+// is another part, and so is what leaves a pole.
+class VekCutterLimits {
+ public:
+  using Place = VekHeightPatches::Place;
+  using Parts = std::vector<std::vector<Place>>;
+
+  // `cutter`: which one of the surfaces.
+  VekCutterLimits(const VekSurSurPair& pair, int cutter, const VekHeightPatches& heights);
+  const VekCutterMap& GetMap() const { return map_; }
+  // The parts of a line inside. `isStraight`: in the parameters of the surface that is cut; others keep to the cutter.
+  Parts Clip(const std::vector<Place>& places, bool isStraight) const;
+  // The parameters on the cutter along such a part, without leaps. In a pole, the angle is that of the next place.
+  std::vector<Place> GetParams(const std::vector<Place>& part) const;
+  std::vector<Place> GetParams(const std::vector<Place>& part, const Place& near) const;  // from there on
+  // Whether a part continues another one that ends in its first place: neither a seam nor a pole lies there.
+  bool GoesOn(const std::vector<Place>& part, const std::vector<Place>& next) const;
+  // Those of the nearest place on the cutter, with an angle near another one.
+  Place GetParams(const VekMathPoint& at, const Place& near) const { return Unroll(map_.GetParams(at), near); }
+  Place Unroll(Place params, const Place& near) const;
+  bool IsInPole(const VekMathPoint& at) const { return map_.GetWayToPole(at) <= heights_.GetHair(); }
+
+ private:
+  struct Stop {
+    Place at, on;  // the latter on the cutter
+    bool isBesidePole;
+  };
+  struct Window {  // the limits, perhaps some turns farther
+    Place low, high;
+  };
+  using Stops = std::vector<Stop>;
+
+  Stop MakeStop(const Place& at, const Place& near) const;
+  Window GetWindow(const Place& on) const;                                   // the nearest one
+  double GetExcess(const Window& window, const Stop& stop, size_t k) const;  // a length
+  bool IsInside(const Window& window, const Stop& stop) const;
+  Place FindOnLine(const Stop& a, const Stop& b, double share, bool isStraight) const;
+  Stops Divide(const std::vector<Place>& places, bool isStraight) const;
+  void Divide(Stop a, Stop b, const Place& sag, bool isStraight, Stops& stops) const;
+  void GoToPole(const Stop& pole, bool isStraight, Stops& part) const;
+  std::vector<Stops> CutAtPoles(const Stops& stops, bool isStraight) const;
+  // `end`: the first stop behind what is left.
+  std::vector<Place> CutAtLimits(const Stops& stops, size_t first, size_t last, const Window& window, bool isStraight,
+                                 size_t& end) const;
+  void Clip(const Stops& stops, bool isStraight, Parts& parts) const;
+
+  const VekSurSurPair& pair_;
+  const VekHeightPatches& heights_;
+  const VekCutterMap map_;
+  Window window_;
+  Place speed_;
+  bool isSeam_[2];  // where the limits end and begin again
+};

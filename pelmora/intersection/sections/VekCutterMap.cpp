@@ -1,0 +1,96 @@
+#include "VekCutterMap.h"
+
+#include <cmath>
+
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekMathConstants.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+
+VekCutterMap::VekCutterMap(const VekSurface& surface) {
+  const VekSurface& basic = *surface.GetBasicSurface();
+  if (basic.IsATypeOf(VekPlane::kType)) {
+    const auto& plane = static_cast<const VekPlane&>(basic);
+    plane.GetAxis(origin_, directions_[0], directions_[1]);
+    for (const int d : {0, 1}) maps_[d] = plane.GetMap(d + 1);
+    return;
+  }
+  const auto& turned = static_cast<const VekCanonicalSurface&>(basic);
+  origin_ = turned.GetAxis().GetOrigin();
+  turned.GetAxis().GetDirections(directions_[0], directions_[1], directions_[2]);
+  for (const int d : {0, 1}) maps_[d] = turned.GetMap(d + 1);
+  periods_[0] = Vek2PI * maps_[0].unit;
+  if (basic.IsATypeOf(VekCylinder::kType)) {
+    profile_ = Straight, slope_[1] = 1;
+  } else if (basic.IsATypeOf(VekCone::kType)) {
+    const auto& cone = static_cast<const VekCone&>(basic);
+    profile_ = Straight, radius_ = cone.GetRadius(), hasPoles_ = true;
+    slope_[0] = std::cos(cone.GetAngle()), slope_[1] = std::sin(cone.GetAngle());
+  } else if (basic.IsATypeOf(VekSphere::kType)) {
+    profile_ = Round, hasPoles_ = true;
+  } else {
+    profile_ = Round, radius_ = static_cast<const VekTorus&>(basic).GetMajorRadius();
+    periods_[1] = Vek2PI * maps_[1].unit;
+  }
+}
+
+VekCutterMap::Number VekCutterMap::GetLength(const Number& a, const Number& b) {
+  const double length = std::hypot(a.x, b.x), first = (a.x * a.first + b.x * b.first) / length;
+  return {length, first,
+          (a.first * a.first + b.first * b.first + a.x * a.second + b.x * b.second - first * first) / length};
+}
+
+VekCutterMap::Number VekCutterMap::GetAngle(const Number& a, const Number& b) {
+  const double square = a.x * a.x + b.x * b.x, first = (a.x * b.first - b.x * a.first) / square;
+  return {std::atan2(b.x, a.x), first,
+          (a.x * b.second - b.x * a.second - 2 * first * (a.x * a.first + b.x * b.first)) / square};
+}
+
+std::array<VekCutterMap::Number, 3> VekCutterMap::GetHeights(const Motion& motion) const {
+  std::array<Number, 3> heights;
+  for (size_t k = 0; k < 3; ++k)
+    heights[k] = {(motion.at - origin_) * directions_[k], motion.way * directions_[k], motion.bend * directions_[k]};
+  return heights;
+}
+
+VekCutterMap::Jet VekCutterMap::Scale(const Number& first, const Number& second) const {
+  return {{maps_[0].ToParameter(first.x), maps_[1].ToParameter(second.x)},
+          {first.first * maps_[0].unit, second.first * maps_[1].unit},
+          {first.second * maps_[0].unit, second.second * maps_[1].unit}};
+}
+
+VekCutterMap::Jet VekCutterMap::Finish(const Number& angle, const Number& radius, const Number& height) const {
+  const Number away{radius.x - radius_, radius.first, radius.second};
+  if (profile_ == Round) return Scale(angle, GetAngle(away, height));
+  return Scale(angle, {slope_[0] * away.x + slope_[1] * height.x, slope_[0] * away.first + slope_[1] * height.first,
+                       slope_[0] * away.second + slope_[1] * height.second});
+}
+
+VekCutterMap::Jet VekCutterMap::Derive(const Motion& motion) const {
+  const auto [x, y, z] = GetHeights(motion);
+  return profile_ == Flat ? Scale(x, y) : Finish(GetAngle(x, y), GetLength(x, y), z);
+}
+
+VekCutterMap::Jet VekCutterMap::DeriveInPole(const Motion& motion, bool isStart) const {
+  const auto [x, y, z] = GetHeights(motion);
+  const double speed = std::hypot(x.first, y.first), sense = isStart ? 1 : -1;
+  const Number angle{std::atan2(sense * y.first, sense * x.first),
+                     (x.first * y.second - y.first * x.second) / (2 * speed * speed), 0},
+      radius{0, sense * speed, sense * (x.first * x.second + y.first * y.second) / speed};
+  return Finish(angle, radius, z);
+}
+
+double VekCutterMap::GetWayToPole(const VekMathPoint& at) const {
+  return hasPoles_ ? std::hypot((at - origin_) * directions_[0], (at - origin_) * directions_[1]) : INFINITY;
+}
+
+double VekCutterMap::GetStepToAxis(const VekMathPoint& at, const VekMathVector& unitWay) const {
+  double square = 0, product = 0;
+  for (const int d : {0, 1}) {
+    const double part = unitWay * directions_[d];
+    square += part * part, product += part * ((at - origin_) * directions_[d]);
+  }
+  return square > 0 ? -product / square : 0;
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <array>
+
+#include "VekMathAxis.h"
+#include "VekSurface.h"
+
+// The parameters of places on the surface that cuts: a plane, cylinder, cone, ball or ring.
+//
+// All but the plane are turned around an axis. The first parameter is the angle around it, in which poles of balls and
+// tips of cones have none of their own. The second one runs along a straight line or a circle beside the axis.
+class VekCutterMap {
+ public:
+  using Place = std::array<double, 2>;
+  struct Motion {  // through a place: derivatives by the parameter of a curve
+    VekMathPoint at;
+    VekMathVector way, bend;
+  };
+  struct Jet {
+    Place at, way, bend;
+  };
+
+  explicit VekCutterMap(const VekSurface& surface);
+  Place GetParams(const VekMathPoint& at) const { return Derive({at, {}, {}}).at; }  // of the nearest place
+  Jet Derive(const Motion& motion) const;
+  // In a pole, where a curve begins or ends: with the angle at which it leaves or arrives.
+  Jet DeriveInPole(const Motion& motion, bool isStart) const;
+  double GetPeriod(size_t d) const { return periods_[d]; }  // of a parameter; 0: none
+  // How far a place is from the axis, where that meets the surface in poles; endless on other surfaces.
+  double GetWayToPole(const VekMathPoint& at) const;
+  // How far a straight way leads until it is nearest to the axis.
+  double GetStepToAxis(const VekMathPoint& at, const VekMathVector& unitWay) const;
+
+ private:
+  struct Number {  // with its derivatives
+    double x = 0, first = 0, second = 0;
+  };
+  static Number GetLength(const Number& a, const Number& b);
+  static Number GetAngle(const Number& a, const Number& b);
+  std::array<Number, 3> GetHeights(const Motion& motion) const;  // along the directions of the frame
+  Jet Finish(const Number& angle, const Number& radius, const Number& height) const;
+  Jet Scale(const Number& first, const Number& second) const;
+
+  enum { Flat, Straight, Round } profile_ = Flat;
+  VekMathPoint origin_;
+  VekMathVector directions_[3];
+  double radius_ = 0;     // at which the profile begins, or of its centre
+  double slope_[2] = {};  // of a straight profile, away from the axis and along it
+  bool hasPoles_ = false;
+  VekSurNaturalMap maps_[2];
+  Place periods_{};
+};
