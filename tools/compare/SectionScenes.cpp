@@ -31,7 +31,9 @@
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTorus.h"
 
 static constexpr double kTurn = 2 * std::numbers::pi;
 
@@ -429,10 +431,90 @@ static SectionScene MakeProfile(VekGeoFactory* factory, SceneNumbers& numbers) {
   return scene;
 }
 
+// --- Balls, pipes, cones and rings that cut parts
+
+enum class Tool { Ball, Pipe, Cone, Ring };
+
+static Cut MakeTool(VekGeoFactory* factory, Tool kind, const std::string& name, const VekMathAxis& axis, double size) {
+  constexpr double kFar = 1000, kSlope = 1, kTube = 0.3;  // of rings: of their size
+  const VekMathPoint origin = axis.GetOrigin();
+  const VekMathVector z = axis.GetThirdDirection();
+  const auto getHeights = [=](const VekMathPoint& place) {  // beside the axis, and along it
+    const VekMathVector way = place - origin;
+    return std::array{(way - z * (way * z)).Norm(), way * z};
+  };
+  const std::string text = std::string(name) + " " + std::to_string(size);
+  switch (kind) {
+    case Tool::Ball:
+      return {text, factory->CreateSphere(axis, size),
+              [=](const VekMathPoint& place) { return place.DistanceTo(origin) - size; }};
+    case Tool::Pipe:
+      return {text, factory->CreateCylinder(axis, size, -kFar, kFar, 0, kTurn),
+              [=](const VekMathPoint& place) { return getHeights(place)[0] - size; }};
+    case Tool::Cone:  // with its tip behind the origin
+      return {text, factory->CreateCone(axis, size, kSlope, 0, kTurn, -size / std::cos(kSlope), kFar),
+              [=](const VekMathPoint& place) {
+                const auto [beside, along] = getHeights(place);
+                const double way = (beside - size) * std::cos(kSlope) + along * std::sin(kSlope);
+                return way < -size / std::cos(kSlope) ? std::hypot(beside, along + size * std::tan(kSlope))
+                                                      : (beside - size) * std::sin(kSlope) - along * std::cos(kSlope);
+              }};
+    default:
+      return {text, factory->CreateTorus(axis, size, 0, kTurn, kTube * size, 0, kTurn), [=](const VekMathPoint& place) {
+                const auto [beside, along] = getHeights(place);
+                return std::hypot(beside - size, along) - kTube * size;
+              }};
+  }
+}
+
+template <Tool kind>
+static SectionScene MakeToolsOnPart(VekGeoFactory* factory, SceneNumbers& numbers) {
+  SectionScene scene = MakePart(factory, numbers);
+  scene.cuts.clear();
+  if (!scene.surface) return scene;
+  const VekSurface& surface = *scene.surface;
+  const auto makeAxis = [&](const VekMathPoint& origin, const VekMathVector& z) {
+    const VekMathVector x =
+        z ^ (std::abs(z * VekMathVector(0, 0, 1)) > 0.9 * z.Norm() ? VekMathVector(1, 0, 0) : VekMathVector(0, 0, 1));
+    return VekMathAxis(origin, x, z ^ x, z);
+  };
+  VekSurParam at;
+  const auto evaluate = [&](double u, double v) {
+    at.SetParam(u, v, surface.GetLimits());
+    return surface.EvalPoint(at);
+  };
+  const VekMathVector axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (int i = 0; i < 2; ++i) {
+    const VekMathPoint place = evaluate(numbers.Number(0, 1), numbers.Number(0, 1));
+    const VekMathVector slanting(numbers.Number(-1, 1), numbers.Number(-1, 1), numbers.Number(-1, 1)),
+        beside(numbers.Number(-9, 9), numbers.Number(-9, 9), numbers.Number(-9, 9));
+    scene.cuts.push_back(MakeTool(factory, kind, "general", makeAxis(place + beside, slanting), numbers.Number(5, 30)));
+  }
+  for (const VekMathVector& axis : axes) {
+    const VekMathPoint place = evaluate(numbers.Number(0, 1), numbers.Number(0, 1)),
+                       corner(10 * std::round(place.GetX() / 10), 10 * std::round(place.GetY() / 10),
+                              10 * std::round(place.GetZ() / 10));
+    scene.cuts.push_back(MakeTool(factory, kind, "whole", makeAxis(corner, axis), 10 * numbers.Integer(1, 3)));
+    // The surface passes the axis of the tool, where balls have a pole.
+    const double size = 10 * numbers.Integer(1, 3);
+    scene.cuts.push_back(MakeTool(factory, kind, "pole", makeAxis(place + axis * size, axis), size));
+  }
+  return scene;
+}
+
 const std::vector<SectionKind>& GetSectionKinds() {
-  static const std::vector<SectionKind> kinds = {
-      {"maps", MakeMap},       {"floors", MakeFloors},  {"ridges", MakeRidge},
-      {"slim", MakeSlim},      {"pipes", MakePipes},    {"parts", MakePart},
-      {"offsets", MakeOffset}, {"fillets", MakeFillet}, {"profiles", MakeProfile}};
+  static const std::vector<SectionKind> kinds = {{"maps", MakeMap},
+                                                 {"floors", MakeFloors},
+                                                 {"ridges", MakeRidge},
+                                                 {"slim", MakeSlim},
+                                                 {"pipes", MakePipes},
+                                                 {"parts", MakePart},
+                                                 {"offsets", MakeOffset},
+                                                 {"fillets", MakeFillet},
+                                                 {"profiles", MakeProfile},
+                                                 {"balls", MakeToolsOnPart<Tool::Ball>},
+                                                 {"tubes", MakeToolsOnPart<Tool::Pipe>},
+                                                 {"cones", MakeToolsOnPart<Tool::Cone>},
+                                                 {"rings", MakeToolsOnPart<Tool::Ring>}};
   return kinds;
 }

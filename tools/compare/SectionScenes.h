@@ -13,7 +13,7 @@ class VekSurface;
 // What cuts a surface.
 struct Cut {
   std::string name;                                        // its first word says how the plane lies
-  VekSurface* tool = nullptr;                              // a whole plane, or a pipe that ends far beyond the surface
+  VekSurface* tool = nullptr;                              // whole, or ends far beyond the surface
   std::function<double(const VekMathPoint&)> getDistance;  // signed
 };
 

@@ -502,6 +502,9 @@ int Judge::CountSides(const Place& place, double& flat) const {
 
 // Returns whether a border or crease separates two curves that meet there: it does unless both run along it.
 bool Judge::IsCut(const Place& end, const Curve& curve, const Curve& next) const {
+  constexpr int kOnSeamOrPole = 2;
+  VekSurParam there;
+  if (cut_.tool->InvertPoint(end.point, there) == kOnSeamOrPole) return true;
   const bool hasCreases = surface_.GetContinuityAcrossPatches() < 1;
   for (int k = 0; k < 2; ++k)
     for (const double line : breaks_[k]) {
