@@ -10,6 +10,7 @@
 #include "VekFindGreatest.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekMathDirection.h"
 #include "VekMathInterruption.h"
 #include "VekMathTransformation1D.h"
@@ -317,9 +318,11 @@ VekPCurve* VekProjectionCrvSurResultCurve::CopyOwnImage() {
   };
   const int n = track_->GetNumberOfPoints();
   for (int i = 0; i < n; ++i) {
-    double x[3];
-    if (!isOn((*track_)[i]) || (i > 0 && (!pair_->SolveBetween((*track_)[i - 1], (*track_)[i], 0.5, x) || !isOn(x))))
-      return nullptr;
+    const auto isOnBefore = [&](double share) {
+      double x[3];
+      return pair_->SolveBetween((*track_)[i - 1], (*track_)[i], share, x) && isOn(x);
+    };
+    if (!isOn((*track_)[i]) || (i > 0 && !VekHoldsBetween(isOnBefore))) return nullptr;
   }
   VekMathTransformation1D toImage;
   VekPCurve* const image = own.CreateTransformed(pair_->factory, pair_->surface, VekMathTransformation2D(), toImage);

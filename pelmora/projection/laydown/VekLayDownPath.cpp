@@ -11,6 +11,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGetReach.h"
+#include "VekHoldsBetween.h"
 #include "VekLaidImage.h"
 #include "VekMathBox.h"
 #include "VekMeasureWay.h"
@@ -93,15 +94,16 @@ bool VekLayDownPath::CollectUnder() {
 // A curve that keeps the same distance from the surfaces all along has one branch, and no way is nearer than some of
 // its places. This is told sooner than which place is the farthest.
 bool VekLayDownPath::CollectBeside() {
-  constexpr int kPlaces = 8;
   double low, high, least = HUGE_VAL, most = 0;
   limits_.GetExtremities(low, high);
-  for (int i = 0; i <= kPlaces; ++i) {
-    const double distance = nearest_.Find(EvalCurve(std::lerp(low, high, i / double{kPlaces})), nullptr).distance;
+  const auto isAsFar = [&](double share) {
+    const double distance = nearest_.Find(EvalCurve(std::lerp(low, high, share)), nullptr).distance;
     least = std::min(least, distance), most = std::max(most, distance);
-  }
+    return most <= least + resolution_ && most + resolution_ <= reach_.onSurfaces;
+  };
+  const bool keepsDistance = isAsFar(0) && isAsFar(1) && VekHoldsBetween(isAsFar);
   nearest_.Forget();
-  if (most > least + resolution_ || most + resolution_ > reach_.onSurfaces) return false;
+  if (!keepsDistance) return false;
   reachOfFeet_ = most + resolution_;
   Collect(Feet::Under);
   reachOfFeet_ = HUGE_VAL;

@@ -6,6 +6,7 @@
 #include "VekCreationChecks.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekHoldsBetween.h"
 #include "VekIdentityMapX.h"
 #include "VekIntCurve.h"
 #include "VekKnotVector.h"
@@ -39,12 +40,9 @@ struct Limited {
 
 // The largest distance between points at equal ratios of the two limited curves.
 double MeasureApart(const Limited& a, const Limited& b, bool reversed) {
-  constexpr int kSamples = 7;  // odd places, so that no symmetry hides a difference
   double apart = 0;
-  for (int i = 1; i <= kSamples; ++i) {
-    const double ratio = (i - 0.37) / kSamples;
-    apart = std::max(apart, a.At(ratio).DistanceTo(b.At(reversed ? 1 - ratio : ratio)));
-  }
+  for (const double share : kVekShares)
+    apart = std::max(apart, a.At(share).DistanceTo(b.At(reversed ? 1 - share : share)));
   return apart;
 }
 

@@ -1,6 +1,8 @@
 #include "VekSubdivSurface.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 #include <vector>
 
 #include "VekGeometricObjectsInputError.h"
@@ -10,6 +12,7 @@
 #include "VekMathNurbsBipar.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathTransformation1D.h"
+#include "VekMeasureWay.h"
 #include "VekNurbsPatches.h"
 #include "VekReportIf.h"
 #include "VekSubdivGridSurface.h"
@@ -152,16 +155,11 @@ void VekSubdivSurface::GetLengthTransformations(VekMathTransformation1D& u, VekM
   double low[2], high[2], lengths[2] = {0, 0};
   GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   const int counts[2] = {GetGrid().nU, GetGrid().nV};
-  for (int d = 0; d < 2; ++d) {
-    VekMathPoint last;
-    const int samples = 4 * counts[d];
-    for (int k = 0; k <= samples; ++k) {
-      const double t = low[d] + (high[d] - low[d]) * k / samples, other = 0.5 * (low[1 - d] + high[1 - d]);
-      const VekMathPoint point = EvalPoint(d == 0 ? CreateParam(t, other) : CreateParam(other, t));
-      if (k > 0) lengths[d] += point.DistanceTo(last);
-      last = point;
-    }
-  }
+  for (int d = 0; d < 2; ++d)
+    lengths[d] = VekMeasureWay(4 * counts[d], [&](double share) {
+      const double t = std::lerp(low[d], high[d], share), other = std::midpoint(low[1 - d], high[1 - d]);
+      return EvalPoint(d == 0 ? CreateParam(t, other) : CreateParam(other, t));
+    });
   u.SetCoef(lengths[0] > 0 ? counts[0] / lengths[0] : 0, 0);
   v.SetCoef(lengths[1] > 0 ? counts[1] / lengths[1] : 0, 0);
 }
