@@ -9,6 +9,7 @@
 
 #include "VekBSpline.h"
 #include "VekKnotVector.h"
+#include "VekMathSmallLinear.h"
 #include "VekMathVector.h"
 
 namespace {
@@ -34,12 +35,6 @@ void RaiseDegree(Piece& piece, int width, int degree) {
       }
     piece.poles = std::move(raised);
   }
-}
-
-double Norm(const double* v, int n) {
-  double sum = 0;
-  for (int k = 0; k < n; ++k) sum += v[k] * v[k];
-  return std::sqrt(sum);
 }
 
 // Where a spline ends, by a parameter that runs outwards: rows as the spline has them, and the same without weights.
@@ -76,9 +71,10 @@ struct End {
     for (int at = 0; at < width; at += stride) {
       double size = 0;
       for (int j = 0; j <= p; ++j)
-        size += std::fabs(basis[2 * (p + 1) + j]) * Norm(&spline.poles[(span - p + j) * width + at], coordinates);
+        size +=
+            std::fabs(basis[2 * (p + 1) + j]) * VekMathNorm(coordinates, &spline.poles[(span - p + j) * width + at]);
       if (isRational) size /= weighted[0][at + coordinates];
-      if (Norm(&plain[2][at], coordinates) > kRounding * size) continue;
+      if (VekMathNorm(coordinates, &plain[2][at]) > kRounding * size) continue;
       for (int c = at; c < at + coordinates; ++c) plain[2][c] = 0;
       if (!isRational) std::copy_n(&plain[2][at], coordinates, &weighted[2][at]);
     }
@@ -92,7 +88,8 @@ std::optional<double> FindFade(const End& end, int stride, bool isRational, doub
   double fade = length;
   bool isStraight = true;
   for (int at = 0; at < width; at += stride) {
-    const double slope = Norm(&end.plain[1][at], coordinates), bend = Norm(&end.plain[2][at], coordinates);
+    const double slope = VekMathNorm(coordinates, &end.plain[1][at]),
+                 bend = VekMathNorm(coordinates, &end.plain[2][at]);
     constexpr double kNoise = 1e-9;  // of the way that the extension goes
     if (bend * length <= kNoise * speed) continue;
     isStraight = false;
@@ -394,8 +391,8 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
   const int coordinates = isRational ? stride - 1 : stride;
   double speed = 0, bend = 0;  // of the point that moves fastest
   for (int at = 0; at < spline.width; at += stride)
-    if (const double own = Norm(&end.plain[1][at], coordinates); own > speed)
-      speed = own, bend = Norm(&end.plain[2][at], coordinates);
+    if (const double own = VekMathNorm(coordinates, &end.plain[1][at]); own > speed)
+      speed = own, bend = VekMathNorm(coordinates, &end.plain[2][at]);
   // A point that hardly moves would turn back before the second derivative can fade.
   if (!(speed > 2 * bend * closest)) return {};
 

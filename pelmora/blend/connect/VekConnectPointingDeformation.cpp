@@ -12,6 +12,7 @@
 #include "VekGeoFactory.h"
 #include "VekGuard.h"
 #include "VekMathConstants.h"
+#include "VekMathSmallLinear.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPointingEdge.h"
@@ -42,12 +43,6 @@ constexpr double kParallel = 1e-4 * kDegree;
 constexpr double kTilt = 0.05;
 // Squared curvature of a contact, in model units of scale 1, above which nothing may begin.
 constexpr double kMaxSquareCurvature = 400;
-
-double Norm(const double* x, int n) {
-  double sum = 0;
-  for (int k = 0; k < n; ++k) sum += x[k] * x[k];
-  return std::sqrt(sum);
-}
 
 }  // namespace
 
@@ -396,7 +391,7 @@ void VekConnectPointingDeformation::AppendPoint() {
     std::vector<double> chord(static_cast<size_t>(n));
     for (int k = 0; k < n; ++k)
       chord[size_t(k)] = objective_[size_t(contact.param + k)] - row[size_t(contact.param + k)];
-    const double length = Norm(chord.data(), n), pace = n > 0 ? Norm(&d1[size_t(contact.param)], n) : 0;
+    const double length = VekMathNorm(n, chord.data()), pace = n > 0 ? VekMathNorm(n, &d1[size_t(contact.param)]) : 0;
     for (int k = 0; k < n; ++k) tangent[size_t(contact.param + k)] = length > 0 ? chord[size_t(k)] * pace / length : 0;
     if (isBent && sides_[i].GetSurface() && length > 0) {
       double along = 0;
@@ -467,7 +462,7 @@ void VekConnectPointingDeformation::TurnAlongEdge(const double* before, double* 
     const double size = std::hypot(e.GetX(), e.GetY()), sense = first < end ? 1 : -1;
     const double tilt = kTilt * edge_->GetForbidden(i);
     const double turned[2] = {(sense * e.GetX() + tilt * e.GetY()) / size, (sense * e.GetY() - tilt * e.GetX()) / size};
-    const double pace = Norm(before + on, 2) / std::hypot(turned[0], turned[1]);
+    const double pace = VekMathNorm(2, before + on) / std::hypot(turned[0], turned[1]);
     for (size_t k = 0; k < 2; ++k) tangent[on + k] = turned[k] * pace;
   }
 }

@@ -6,22 +6,17 @@
 #include "VekCubicSplineSlopes.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 
 namespace {
 double Column(const double* row, int column) { return column < 0 ? 0 : row[column]; }
 
-double Norm(const double* v, int n) {
-  double sum = 0;
-  for (int c = 0; c < n; ++c) sum += v[c] * v[c];
-  return std::sqrt(sum);
-}
-
 // Gives `slope` the direction of `tangent`, and keeps its speed.
 void Impose(const double* tangent, const int* columns, int coordinates, double* slope) {
   double t[3];
   for (int c = 0; c < coordinates; ++c) t[c] = Column(tangent, columns[c]);
-  const double length = Norm(t, coordinates), speed = Norm(slope, coordinates);
+  const double length = VekMathNorm(coordinates, t), speed = VekMathNorm(coordinates, slope);
   if (!(length > 0)) return;  // no direction given here
   for (int c = 0; c < coordinates; ++c) slope[c] = t[c] * (speed / length);
 }
@@ -85,13 +80,13 @@ VekSplineData VekSplineData::Interpolate(const VekMathSetOfPointsND& points, con
     } else {
       double step[3];
       for (int c = 0; c < coordinates; ++c) step[c] = p[c] - data.points[data.points.size() - coordinates + c];
-      const double chord = Norm(step, coordinates);
+      const double chord = VekMathNorm(coordinates, step);
       if (!(chord > tolerance.Epsg())) {
         if (i + 1 < given || kept.size() < 2) continue;
         // The last point counts more than the one before it.
         kept.pop_back(), data.params.pop_back(), data.points.resize(data.points.size() - coordinates);
         for (int c = 0; c < coordinates; ++c) step[c] = p[c] - data.points[data.points.size() - coordinates + c];
-        data.params.push_back(data.params.back() + Norm(step, coordinates));
+        data.params.push_back(data.params.back() + VekMathNorm(coordinates, step));
       } else {
         data.params.push_back(data.params.back() + chord);
       }

@@ -132,7 +132,7 @@ void VekMathSmallSvd(int m, int n, const double* a, double* w, double* v) {
   double length[room];
   for (int k = 0; k < n; ++k) {
     order[k] = k;
-    length[k] = std::sqrt(VekMathDot(m, columns[k], columns[k]));
+    length[k] = VekMathNorm(m, columns[k]);
   }
   std::stable_sort(order, order + n, [&](int i, int k) { return length[i] > length[k]; });
   for (int k = 0; k < n; ++k) {
@@ -148,7 +148,7 @@ static bool SolveIndependent(int m, int n, const double* a, const double* b, dou
   double rows[room * room], rhs[room];
   std::copy_n(a, m * n, rows), std::copy_n(b, m, rhs);
   // The smallest singular value is at least 2^-m times the length that is left of the last row.
-  const double least = std::ldexp(cut * std::sqrt(VekMathDot(m * n, a, a)), m);
+  const double least = std::ldexp(cut * VekMathNorm(m * n, a), m);
   std::fill_n(x, n, 0.0);
   for (int k = 0; k < m; ++k) {
     int longest = k;

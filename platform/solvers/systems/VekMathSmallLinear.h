@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 // Dense linear algebra of the solvers, on arrays inside the objects: no heap, up to kRoom unknowns.
 // Matrices are stored row by row without gaps.
 
@@ -40,3 +42,5 @@ inline double VekMathDot(int n, const double* a, const double* b) {
   for (int k = 0; k < n; ++k) sum += a[k] * b[k];
   return sum;
 }
+
+inline double VekMathNorm(int n, const double* a) { return std::sqrt(VekMathDot(n, a, a)); }

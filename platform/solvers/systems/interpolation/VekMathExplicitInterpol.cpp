@@ -65,7 +65,7 @@ bool VekMathExplicitInterpol::DataAt(double t, Node& node) {
   const double square = VekMathDot(dimension_, dX, dX), speed = std::sqrt(square);
   if (!(speed > tolerance_->MinLength())) {
     // At rest: the direction in which the function sets off.
-    const double start = std::sqrt(VekMathDot(dimension_, d2X, d2X));
+    const double start = VekMathNorm(dimension_, d2X);
     for (int k = 0; k < dimension_; ++k) {
       dX[k] = start > 0 ? d2X[k] / start : 0;
       d2X[k] = 0;

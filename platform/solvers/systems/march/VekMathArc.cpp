@@ -22,7 +22,7 @@ void VekMathArc::Point(double s, double* x) const {
 
 void VekMathArc::Tangent(double s, double* t) const {
   for (int k = 0; k < n; ++k) t[k] = c[1][k] + s * (2 * c[2][k] + s * 3 * c[3][k]);
-  const double size = std::sqrt(VekMathDot(n, t, t));
+  const double size = VekMathNorm(n, t);
   for (int k = 0; k < n; ++k) t[k] = size > 0 ? t[k] / size : c[1][k];
 }
 

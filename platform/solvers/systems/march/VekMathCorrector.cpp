@@ -43,7 +43,7 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
     step[n - 1] = 0;
     lu_.Solve(step, step);
     if (fixed >= 0) step[fixed] = 0;
-    const double length = std::sqrt(VekMathDot(n, step, step));
+    const double length = VekMathNorm(n, step);
     if (!(length <= DBL_MAX)) return false;
     const double noise = kNoise * std::max(Size(n, x), total);
     // Where the equations have lost a rank, the equations nearly vanish at all places around, so a small residual
@@ -70,8 +70,7 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
       constexpr double kRegular = 1e-2, kAsSlowly = 0.99;
       if (i > 1 && length > 0.25 * before) {
         isClose = length <= system_.GetTolerance().Epsg();
-        if (length <= small ||
-            (length > kAsSlowly * rateBefore * before && (isClose || lu_.PivotRatio() > kRegular))) {
+        if (length <= small || (length > kAsSlowly * rateBefore * before && (isClose || lu_.PivotRatio() > kRegular))) {
           sign = lu_.DeterminantSign();
           pivots = lu_.PivotRatio();
           left = length;
@@ -100,7 +99,7 @@ bool VekMathCorrector::RunLeastNorm(double* x, int fixed, const double* from, in
         !system_.IsNull(touch, norm))
       return false;
     for (int k = 0; k < n; ++k) way[k] = touch[k] - near[k];
-    total += std::sqrt(VekMathDot(n, way, way));
+    total += VekMathNorm(n, way);
     std::copy_n(touch, n, best);
     return found = true;
   };
@@ -124,7 +123,7 @@ bool VekMathCorrector::RunLeastNorm(double* x, int fixed, const double* from, in
       if (fixed >= 0) a[k * n + fixed] = 0;
     }
     VekMathLeastNorm(n - 1, n, a, rhs, step, kRankCut);
-    const double length = std::sqrt(VekMathDot(n, step, step));
+    const double length = VekMathNorm(n, step);
     if (!(length <= DBL_MAX) || (i > 3 && length > 2 * before)) break;
     // A touching contact: each correction is half the one before, so that twice the step lands on it.
     const double factor = i > 1 && length > 0.4 * before && length < 0.6 * before ? 2 : 1;
@@ -151,6 +150,6 @@ void VekMathCorrector::Tangent(double* t) const {
   std::fill_n(t, n, 0.0);
   t[n - 1] = 1;
   lu_.Solve(t, t);
-  const double length = std::sqrt(VekMathDot(n, t, t));
+  const double length = VekMathNorm(n, t);
   for (int k = 0; k < n; ++k) t[k] /= length;
 }

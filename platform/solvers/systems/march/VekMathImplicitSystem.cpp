@@ -236,7 +236,7 @@ bool VekMathImplicitSystem::IsGradientLost(const double* x, const double* t, con
   VekMathNxNFullMatrix moved(n);
   for (int i = 0; i + 1 < n; ++i) {
     const double* row = J.GetData() + i * n;
-    lengths[i] = std::sqrt(VekMathDot(n, row, row));
+    lengths[i] = VekMathNorm(n, row);
     longest = std::max(longest, lengths[i]);
   }
   for (int i = 0; i + 1 < n; ++i) {
@@ -270,7 +270,7 @@ bool VekMathImplicitSystem::HasTangent(const double* x, double* t, const VekMath
 bool VekMathImplicitSystem::IsTangentNull(const VekMathNxNFullMatrix& J) {
   double product[kMaxUnknowns];
   VectorialProduct(J, dimension_, product);
-  return std::sqrt(VekMathDot(dimension_, product, product)) <= kNoTangent * ComputeMatrixNorm(J, dimension_);
+  return VekMathNorm(dimension_, product) <= kNoTangent * ComputeMatrixNorm(J, dimension_);
 }
 
 bool VekMathImplicitSystem::IsTangentNull(const double* firstRow) {
@@ -344,7 +344,7 @@ void VekMathImplicitSystem::VectorialProduct(const VekMathNxNFullMatrix& J, int 
         const double along = VekMathDot(n, rows[i], rows[j]);
         for (int k = 0; k < n; ++k) rows[i][k] -= along * rows[j][k];
       }
-    const double length = std::sqrt(VekMathDot(n, rows[i], rows[i]));
+    const double length = VekMathNorm(n, rows[i]);
     volume *= length;
     for (int k = 0; k < n; ++k) rows[i][k] = length > 0 ? rows[i][k] / length : 0;
   }
@@ -368,7 +368,7 @@ void VekMathImplicitSystem::VectorialProduct(const VekMathNxNFullMatrix& J, int 
   std::copy_n(product, n, closed + (n - 1) * n);
   VekMathSmallLu lu;
   lu.Factor(n, closed);
-  const double factor = (lu.DeterminantSign() < 0 ? -1 : 1) * volume / std::sqrt(VekMathDot(n, product, product));
+  const double factor = (lu.DeterminantSign() < 0 ? -1 : 1) * volume / VekMathNorm(n, product);
   for (int k = 0; k < n; ++k) product[k] *= factor;
 }
 
@@ -385,7 +385,7 @@ VekMathDiagnostic VekMathImplicitSystem::EvalTangent(const double* x, double* t)
   singular_ = nearSingular_ = 0;
   double weight = 0;
   EvalTangentField(x, t, weight);
-  const double length = std::sqrt(VekMathDot(dimension_, t, t));
+  const double length = VekMathNorm(dimension_, t);
   double product = length, norm = weight;
   ComputePseudoNorm(product, norm);
   double ratio = norm > 0 ? product / norm : 0;
@@ -422,7 +422,7 @@ double VekMathImplicitSystem::MeasureRank(const double* vectorialProduct) {
 double VekMathImplicitSystem::EvalNormOfTangent(const double* x) {
   double t[kMaxUnknowns], weight = 0;
   EvalTangentField(x, t, weight);
-  return std::sqrt(VekMathDot(dimension_, t, t));
+  return VekMathNorm(dimension_, t);
 }
 
 int VekMathImplicitSystem::MaxNumTangents() const { return 2; }

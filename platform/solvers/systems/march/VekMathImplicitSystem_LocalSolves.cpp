@@ -66,7 +66,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnHyperPlane(const VekMathInterval
   VekMathInterruption::Check();  // many callers visit whole tracks
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
-  const double length = std::sqrt(VekMathDot(n, normal, normal));
+  const double length = VekMathNorm(n, normal);
   if (!(length > 0) || !std::isfinite(length) || !std::isfinite(offset)) return VekMathNullVector;
   if (!IsFinite(n, x)) return VekMathNoConvergence;
   double unit[kRoom], at[kRoom];
@@ -108,7 +108,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveSafeOnHyperPlane(const VekMathInte
     return direct;
   }
   // The plane is moved from the start to its place by steps that the correction can follow.
-  const double length = std::sqrt(VekMathDot(n, normal, normal));
+  const double length = VekMathNorm(n, normal);
   double solved[kRoom], unit[kRoom];
   for (int k = 0; k < n; ++k) unit[k] = normal[k] / length;
   std::copy_n(x, n, solved);
@@ -302,7 +302,7 @@ void VekMathImplicitSystem::NarrowToConstraint(double* at, double& g, const doub
       length += chord[k] * chord[k];
     }
     length = std::sqrt(length);
-    if (!(length > 8 * DBL_EPSILON * std::max(tolerance_->Scale(), std::sqrt(VekMathDot(n, low, low))))) break;
+    if (!(length > 8 * DBL_EPSILON * std::max(tolerance_->Scale(), VekMathNorm(n, low)))) break;
     for (double& c : chord) c /= length;
     double part = round % 3 == 2 ? 0.5 : std::clamp(gLow / (gLow - gHigh), 1e-3, 1 - 1e-3);
     Along curve(*this, state_->settings.distortion, low, chord);
@@ -602,7 +602,7 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
   };
   const auto scaleWay = [&](double* way) {
     scale(way, way);
-    const double size = std::sqrt(VekMathDot(n, way, way));
+    const double size = VekMathNorm(n, way);
     for (int k = 0; k < n && std::fabs(size - 1) > 16 * DBL_EPSILON && size > 0; ++k) way[k] /= size;
   };
   double ends[2][kRoom], place[kRoom], along[kRoom];

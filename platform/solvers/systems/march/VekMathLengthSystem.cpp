@@ -82,7 +82,7 @@ VekMathMarcher::LengthSystem::Own VekMathMarcher::LengthSystem::Place(const doub
 
 VekMathMarcher::LengthSystem::Own VekMathMarcher::LengthSystem::Way(const double* t, double* length) const {
   Own own = Place(t);
-  const double size = std::sqrt(VekMathDot(dimension_, own.x, own.x));
+  const double size = VekMathNorm(dimension_, own.x);
   for (int k = 0; k < dimension_ && size > 0; ++k) own.x[k] /= size;
   if (length) *length = size;
   return own;
@@ -94,7 +94,7 @@ void VekMathMarcher::LengthSystem::ToLengths(double* x) const {
 
 void VekMathMarcher::LengthSystem::TurnToLengths(double* t) const {
   ToLengths(t);
-  const double size = std::sqrt(VekMathDot(dimension_, t, t));
+  const double size = VekMathNorm(dimension_, t);
   for (int k = 0; k < dimension_ && size > 0; ++k) t[k] /= size;
 }
 

@@ -261,7 +261,7 @@ bool VekMathMarcher::ChooseSense(const double* direction) {
     return true;
   }
   if (direction) {
-    const double length = std::sqrt(VekMathDot(n_, direction, direction));
+    const double length = VekMathNorm(n_, direction);
     for (int k = 0; k < n_; ++k) now_.t[k] = direction[k] / length;
     return true;
   }
@@ -362,7 +362,7 @@ bool VekMathMarcher::TryStep(Node& next) {
   VekMathArc arc;
   double h = std::min(h_, LongestStep());
   const double shortest = std::max(settings_.minStep, 1e-12 * settings_.maxStep);
-  const double noise = 1e3 * DBL_EPSILON * std::sqrt(VekMathDot(n_, now_.x, now_.x));
+  const double noise = 1e3 * DBL_EPSILON * VekMathNorm(n_, now_.x);
   bool known = false;  // `arc` interpolates points of the curve: a shorter step starts from it
   int landings = 0;
   const double expected = h;

@@ -101,7 +101,7 @@ bool VekMathMarcher::SolveOnBound(const double* along, int k, double* x, bool& i
   std::copy_n(touch, n_, x);
   if (!corrector_.Run(x, along, k)) return false;
   for (int j = 0; j < n_; ++j) guess[j] -= x[j];
-  corrector_.total = std::sqrt(VekMathDot(n_, guess, guess));
+  corrector_.total = VekMathNorm(n_, guess);
   return isSharp = true;
 }
 
@@ -114,7 +114,7 @@ bool VekMathMarcher::FindCrossingOnBound(const VekMathArc& arc, int k, double* x
     return false;
   place[k] = x[k];
   for (int j = 0; j < n_; ++j) x[j] -= place[j];
-  corrector_.total = std::sqrt(VekMathDot(n_, x, x));
+  corrector_.total = VekMathNorm(n_, x);
   std::copy_n(place, n_, x);
   return true;
 }

@@ -104,7 +104,7 @@ bool VekMathMarcher::MeetsPoint(const VekMathArc& arc, const double* point, doub
     off[k] = point[k] - on[k];
     along += off[k] * t[k];
   }
-  if (std::fabs(along) > epsg_ || std::sqrt(VekMathDot(n_, off, off)) > 0.3 * arc.length + margin) return false;
+  if (std::fabs(along) > epsg_ || VekMathNorm(n_, off) > 0.3 * arc.length + margin) return false;
   double exact[kRoom];
   for (int k = 0; k < n_; ++k) exact[k] = on[k] + along * t[k];
   if (corrector_.Run(exact, t)) return s_.EqualPoints(exact, point);
@@ -141,7 +141,7 @@ void VekMathMarcher::FindStart(const VekMathArc& arc, Event& end) {
     // From a corner the march may have left in another direction than that of the tangent there.
     double way[kRoom];
     for (int k = 0; k < n_; ++k) way[k] = track_[1][k] - track_[0][k];
-    const double least = kSameDirection * std::sqrt(VekMathDot(n_, way, way));
+    const double least = kSameDirection * VekMathNorm(n_, way);
     if (VekMathDot(n_, way, startTangent_) >= least || VekMathDot(n_, found.t, way) < least) return;
   }
   const bool isEndPoint = startIsEndPoint_ >= 0;

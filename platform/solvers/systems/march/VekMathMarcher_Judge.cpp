@@ -106,11 +106,11 @@ VekMathMarcher::Verdict VekMathMarcher::CheckMiddle(const Node& next, double& fa
   lu.Solve(step, step);
   t[n_ - 1] = 1;
   lu.Solve(t, t);  // the curve's direction there: as long as the angle with the step's is small
-  const double off = std::sqrt(VekMathDot(n_, step, step));
+  const double off = VekMathNorm(n_, step);
   if (!(off <= 0.05 * arc.length) || !(VekMathDot(n_, t, t) < kSameWay)) return kFailed;
   // Now there is a better estimate of the cubic's chord error.
   double turned[kRoom];  // by which the direction there misses the cubic's
-  const double size = std::sqrt(VekMathDot(n_, t, t));
+  const double size = VekMathNorm(n_, t);
   for (int k = 0; k < n_; ++k) turned[k] = 0.0625 * arc.length * (t[k] / size - along[k]);
   const double error = chordError_ + (settings_.Length(step) + settings_.Length(turned)) / settings_.sag;
   if (error <= 1) return kAccepted;
@@ -210,7 +210,7 @@ bool VekMathMarcher::StepAcross(Node& next) {
   for (int k = 0; k < n_; ++k) place[k] = now_.x[k];
   if (!VekMathFindSingularPlace(s_, reach, place)) return false;
   for (int k = 0; k < n_; ++k) way[k] = place[k] - now_.x[k];
-  const double distance = std::sqrt(VekMathDot(n_, way, way));
+  const double distance = VekMathNorm(n_, way);
   s_.Eval(place, f, &corrector_.J);
   if (!s_.IsNull(place, f, norm, &corrector_.J)) return false;
   // A march that stands on it, but for rounding, may have it on any side.
@@ -275,7 +275,7 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
     arc.Tangent(s, foretold);
     s_.Eval(x, corrector_.f, &jacobian);
     VekMathImplicitSystem::VectorialProduct(jacobian, n_, t);
-    const double size = std::sqrt(VekMathDot(n_, t, t));
+    const double size = VekMathNorm(n_, t);
     return size > 0 ? std::acos(std::min(1.0, std::fabs(VekMathDot(n_, t, foretold)) / size)) : 0;
   };
   const double jump = turn(reach, J[1]);

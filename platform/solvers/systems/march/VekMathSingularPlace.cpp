@@ -13,8 +13,8 @@ constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 // The Jacobian with rows of unit length, their factors, and the combination of rows that is closest to vanishing.
 void ScaleRows(int n, const double* J, const double* H, double reach, double* factors, double* scaled) {
   for (int i = 0; i + 1 < n; ++i) {
-    const double first = std::sqrt(VekMathDot(n, J + i * n, J + i * n));
-    const double second = H ? reach * std::sqrt(VekMathDot(n * n, H + i * n * n, H + i * n * n)) : 0;
+    const double first = VekMathNorm(n, J + i * n);
+    const double second = H ? reach * VekMathNorm(n * n, H + i * n * n) : 0;
     const double size = std::max(first, second);
     factors[i] = size > DBL_MIN ? 1 / size : 1;
     for (int k = 0; k < n; ++k) scaled[i * n + k] = J[i * n + k] * factors[i];
@@ -79,7 +79,7 @@ bool VekMathFindSingularPlace(VekMathImplicitSystem& system, double reach, doubl
     }
     rhs[2 * n - 1] = 1 - VekMathDot(n - 1, b, phi);
     if (matrix.Solve(rhs.data()) != VekMathOK) return false;
-    double step = std::sqrt(VekMathDot(n, rhs.data(), rhs.data()));
+    double step = VekMathNorm(n, rhs.data());
     if (!(step <= DBL_MAX)) return false;
     const double factor = step > reach ? reach / step : 1;
     double moved = 0, size = 0;

@@ -19,7 +19,7 @@ class Touch {
     const int m = n_ - 1;
     Eval(x, a);
     for (int i = 0; i < m; ++i) {
-      const double size = std::sqrt(VekMathDot(m, a + i * m, a + i * m));
+      const double size = VekMathNorm(m, a + i * m);
       factors_[i] = size > 0 ? 1 / size : 1;
       for (int k = 0; k < m; ++k) transposed[k * m + i] = a[i * m + k] *= factors_[i];
     }
@@ -51,7 +51,7 @@ class Touch {
       for (int k = 0, free = 0; k < n_; ++k)
         if (k != fixed_) x[k] += step[free++];
       value += step[m];
-      const double length = std::sqrt(VekMathDot(m, step, step));
+      const double length = VekMathNorm(m, step);
       if (!(length < before)) {  // rounding, where it was small already
         double unit[VekMathSmallLu::kRoom] = {};
         unit[m] = 1;
