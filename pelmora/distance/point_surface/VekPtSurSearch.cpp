@@ -160,6 +160,15 @@ void VekPtSurSearch::GetErrors(const VekSurfacePieces::Cell& cell, const View& v
   for (int k = 0; k < 3; ++k) bend[k] = bends[k] + view.restOfBend[k];
 }
 
+std::pair<double, double> VekPtSurSearch::GetSlopes(const View& view, int k, double error) {
+  const double own = view.bend[2 * k], other = view.bend[1];
+  const int j = 1 - k;
+  return {view.slope[k] - error + std::min(own * view.low[k], own * view.high[k]) +
+              std::min(other * view.low[j], other * view.high[j]),
+          view.slope[k] + error + std::max(own * view.low[k], own * view.high[k]) +
+              std::max(other * view.low[j], other * view.high[j])};
+}
+
 // Whether the part holds a place where the distance is least, or is sure to hold one at most. It shrinks to the side
 // that the place must lie on.
 VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell, View& view) const {
@@ -171,11 +180,7 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell
   for (int pass = 0; pass < 3; ++pass) {  // a fixed side narrows what the other derivative can be
     const int k = pass % 2, j = 1 - k;
     if (isFixed[k]) continue;
-    const double own = view.bend[2 * k], other = view.bend[1];
-    const double lowest = view.slope[k] - slopeError[k] + std::min(own * view.low[k], own * view.high[k]) +
-                          std::min(other * view.low[j], other * view.high[j]);
-    const double highest = view.slope[k] + slopeError[k] + std::max(own * view.low[k], own * view.high[k]) +
-                           std::max(other * view.low[j], other * view.high[j]);
+    const auto [lowest, highest] = GetSlopes(view, k, slopeError[k]);
     if (!(lowest > 0) && !(highest < 0)) continue;
     const int side = (lowest > 0 ? VekSurfacePieces::kLowU : VekSurfacePieces::kHighU) << (2 * k);
     if (!(view.edges & side)) return Verdict::kEmpty;

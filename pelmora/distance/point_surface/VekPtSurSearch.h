@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -108,6 +109,7 @@ class VekPtSurSearch {
   bool Expand(const VekSurfacePieces::Cell& cell, View& view, double& lowest) const;
   // By how much the derivatives may differ from those of the expansion up to the second order.
   void GetErrors(const VekSurfacePieces::Cell& cell, const View& view, double slope[2], double bend[3]) const;
+  static std::pair<double, double> GetSlopes(const View& view, int k, double error);  // the least and the greatest
   Verdict Judge(const VekSurfacePieces::Cell& cell, View& view) const;
   double GetAllowance() const;
   bool ComesFirst(const VekPtSurPlace& place, const VekPtSurPlace& other) const;  // by u and v

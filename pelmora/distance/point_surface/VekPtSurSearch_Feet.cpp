@@ -26,12 +26,7 @@ VekPtSurSearch::Verdict VekPtSurSearch::JudgeFeet(const VekSurfacePieces::Cell& 
   steepest = 0;
   for (int k = 0; k < 2; ++k) {
     if (isHeld[k]) continue;
-    const int j = 1 - k;
-    const double own = view.bend[2 * k], other = view.bend[1];
-    const double lowest = view.slope[k] - slopeError[k] + std::min(own * view.low[k], own * view.high[k]) +
-                          std::min(other * view.low[j], other * view.high[j]);
-    const double highest = view.slope[k] + slopeError[k] + std::max(own * view.low[k], own * view.high[k]) +
-                           std::max(other * view.low[j], other * view.high[j]);
+    const auto [lowest, highest] = GetSlopes(view, k, slopeError[k]);
     if (lowest > 0 || highest < 0) return Verdict::kEmpty;
     steepest = std::max(steepest, std::max(-lowest, highest) / lengths[k]);
   }
