@@ -208,7 +208,7 @@ class Judge {
   void CheckStretch(int k, size_t line, const std::vector<Stop>& stops, size_t first, size_t last);
   bool IsCut(const Place& end, const Curve& curve, const Curve& next) const;
   void CheckEnds();
-  int CountSides(const Place& place, double& flat) const;
+  int CountSides(const Place& place, double near, double& flat) const;
   void CheckAreas();
   void Report(const char* fault, const VekMathPoint& place);
 
@@ -336,7 +336,7 @@ void Judge::FindPassages() {
   for (const Curve& curve : section_.curves)
     for (const Place& end : {curve.places.front(), curve.places.back()}) {
       double flat;
-      CountSides(end, flat);
+      CountSides(end, clear_, flat);
       for (int k = 0; k < 2; ++k) {
         const size_t cell = Find(lines_[k], end.at[k]);
         for (size_t line = 0; line < lines_[k].size(); ++line) {
@@ -476,8 +476,8 @@ void Judge::CheckStretch(int k, size_t line, const std::vector<Stop>& stops, siz
 }
 
 // Returns how often the distance changes its sign around a place: other than twice where curves cross or touch. `flat`:
-// within this radius, nothing clearly leaves the plane.
-int Judge::CountSides(const Place& place, double& flat) const {
+// within this radius, nothing is farther from the plane than `near`.
+int Judge::CountSides(const Place& place, double near, double& flat) const {
   constexpr int kPlaces = 64;
   const double most = std::min(breaks_[0][1] - breaks_[0][0], breaks_[1][1] - breaks_[1][0]) / 4;
   flat = 3 * resolution_;
@@ -494,7 +494,7 @@ int Judge::CountSides(const Place& place, double& flat) const {
       if (first == 0) first = side;
       low = std::min(low, distance), high = std::max(high, distance);
     }
-    if (GetSide(low) == 0 && GetSide(high) == 0) flat = radius;
+    if (std::max(-low, high) <= near) flat = radius;
     if (std::min(-low, high) > 4 * resolution_) return changes + (first != last);
   }
   return 0;
@@ -536,7 +536,7 @@ void Judge::CheckEnds() {
     for (const Place& end : {curve.places.front(), curve.places.back()}) {
       if (curve.isBorder) continue;
       double flat;
-      const int sides = CountSides(end, flat);
+      const int sides = CountSides(end, 0.95 * resolution_, flat);
       const bool isCrossed = IsCut(curve.places.front(), curve, curve) || IsCut(curve.places.back(), curve, curve);
       if (!isCrossed && std::all_of(curve.places.begin(), curve.places.end(),
                                     [&](const Place& place) { return place.point.DistanceTo(end.point) < flat; })) {
@@ -544,13 +544,14 @@ void Judge::CheckEnds() {
         break;
       }
       std::vector<const Curve*> others;
-      int ends = 0;
+      int ends = 0;  // of other curves, as a closed one begins anywhere
       for (const Curve& other : curves) {
-        if (&other != &curve && IsNear(other, end, 2 * flat)) others.push_back(&other);
+        if (&other == &curve) continue;
+        if (IsNear(other, end, 2 * flat)) others.push_back(&other);
         for (const Place& place : {other.places.front(), other.places.back()})
           ends += place.point.DistanceTo(end.point) <= 3 * resolution_;
       }
-      if (sides == 2 && ends == 2 && others.size() == 1 && !others[0]->isBorder && !IsCut(end, curve, *others[0]) &&
+      if (sides == 2 && ends == 1 && others.size() == 1 && !others[0]->isBorder && !IsCut(end, curve, *others[0]) &&
           IsSmooth(end, curve, *others[0]))
         Report("scraps", end.point);
     }

@@ -217,16 +217,22 @@ void VekSectionBySigns::FindStillPlaces() {
     }
 }
 
-bool VekSectionBySigns::IsPassing(const Cell& cell) const {
+// Whether the surface lies on both sides of the plane in a cell: its coefficients may although it doesn't.
+bool VekSectionBySigns::IsPassing(const double* b) const {
   constexpr int kSteps = 6;
-  double low = 0, high = 0;
-  for (int i = 0; i <= kSteps; ++i)
-    for (int j = 0; j <= kSteps; ++j) {
-      const double height = Eval({std::lerp(cell.low[0], cell.high[0], static_cast<double>(i) / kSteps),
-                                  std::lerp(cell.low[1], cell.high[1], static_cast<double>(j) / kSteps)});
-      low = std::min(low, height), high = std::max(high, height);
-    }
-  return std::min(-low, high) > heights_.GetDip();
+  const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
+  double low = 0, high = 0, line[kMostCoefficients];
+  const auto add = [&](double height) {
+    low = std::min(low, height), high = std::max(high, height);
+    return std::min(-low, high) > heights_.GetDip();
+  };
+  if (add(b[0]) || add(b[q]) || add(b[p * row]) || add(b[p * row + q])) return true;
+  for (int i = 0; i <= kSteps; ++i) {
+    for (int k = 0; k <= p; ++k) line[k] = VekBernstein::Eval(b + k * row, q, static_cast<double>(i) / kSteps);
+    for (int j = 0; j <= kSteps; ++j)
+      if (add(VekBernstein::Eval(line, p, static_cast<double>(j) / kSteps))) return true;
+  }
+  return false;
 }
 
 void VekSectionBySigns::Halve(const Cell& cell, int depth) {
@@ -245,6 +251,11 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   const bool isOneSided = shape.low >= -noise_ || shape.high <= noise_, isClose = most <= 2 * near_;
   const Place& sizes = GetSizes(patch[0], patch[1]);
   const double lengths[2] = {sizes[0] * width[0], sizes[1] * width[1]};
+  const auto addValley = [&] {
+    const double bends[2] = {shape.GetMostBend(0) / (lengths[0] * lengths[0]),
+                             shape.GetMostBend(1) / (lengths[1] * lengths[1])};
+    valleys_.push_back({cell.low, cell.high, std::max(bends[0], bends[1])});
+  };
   const auto isBesideLevel = [&](int fixed) {
     const size_t f = static_cast<size_t>(fixed);
     return std::ranges::any_of(std::array{0, 1}, [&](int isHigh) {
@@ -274,10 +285,9 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
       return;  // it comes nearest on a border
     const double mixed = shape.GetMostBend(2);
     const bool isCup = leastBend(0) > 0 && leastBend(1) > 0 && leastBend(0) * leastBend(1) > mixed * mixed;
-    if (isClose || isCup || isLeast) return valleys_.push_back(cell);
-  } else if (away < 0 && (isLeast || (isClose && (bends(0) || bends(1)))) &&
-             !IsPassing(cell)) {  // only its coefficients lie on both sides
-    return valleys_.push_back(cell);
+    if (isClose || isCup || isLeast) return addValley();
+  } else if (away < 0 && (isLeast || (isClose && (bends(0) || bends(1)))) && !IsPassing(b)) {
+    return addValley();
   } else if (away < 0) {
     if (isClose)
       if (const std::optional<Place> saddle = FindSaddle(shape, b, lengths, isLeast)) {
@@ -287,7 +297,7 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
         if (heights_.GetSteps(x, {1, 0}, along, across)) saddles_.push_back(x);  // else it is a pole
         return;
       }
-    if (isLeast) return valleys_.push_back(cell);  // its coefficients may be farther off than itself
+    if (isLeast) return addValley();  // its coefficients may be farther off than itself
   }
   int d = shape.GetMostBend(0) > shape.GetMostBend(1) ? 0 : 1;
   // Where neither direction bends much more, cells stay about square.

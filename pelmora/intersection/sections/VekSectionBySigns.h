@@ -43,13 +43,14 @@ class VekSectionBySigns {
   using Stretch = VekSectionLines::Stretch;
   struct Cell {  // in which the distance has a least value near the plane
     Place low, high;
+    double bend = 0;  // the greatest one of the distance there
   };
   struct Shape;  // of the distance in a cell
 
   // --- Places at which the distance stands still
   void FindStillPlaces();
   void Halve(const Cell& cell, int depth);
-  bool IsPassing(const Cell& cell) const;  // whether the surface lies on both sides of the plane there
+  bool IsPassing(const double* b) const;
   Shape MeasureShape(const double* b) const;
   std::optional<Place> FindSaddle(const Shape& shape, const double* b, const double* lengths, bool isLeast) const;
   const Place& GetSizes(int i, int j);
@@ -71,7 +72,7 @@ class VekSectionBySigns {
   // --- Contacts
   struct Known;  // contacts, and lines along which the surface passes the plane
   void FindContacts(const std::vector<Place>& dips);
-  double FindContact(const Cell& cell, bool isLast, Known& known);
+  void FindContact(const Cell& cell, Known& known);
   bool IsOnContact(const Known& known, const Place& x) const;
   bool IsOnChain(const Known& known, const Place& x) const;
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -25,6 +26,7 @@ struct Foot {
 
 struct KnownLine {
   std::vector<Place> places;
+  bool isPit;                        // it leads down to a single place
   std::vector<VekMathPoint> points;  // there
 };
 
@@ -76,9 +78,9 @@ Foot FindFoot(const VekHeightPatches& heights, const KnownLine& known, const Pla
 class LinesByPatch {
  public:
   explicit LinesByPatch(const VekHeightPatches& heights) : heights_(heights) {}
-  void Add(const std::vector<Place>& line) {
+  void Add(const std::vector<Place>& line, bool isPit = false) {
     const size_t rank = lines_.size();
-    lines_.push_back({line, {}});
+    lines_.push_back({line, isPit, {}});
     const auto add = [&](const Place& x) {
       std::vector<size_t>& here = ranks_[{static_cast<int>(x[0]), static_cast<int>(x[1])}];
       if (here.empty() || here.back() != rank) here.push_back(rank);
@@ -132,7 +134,7 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
     if (foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x, Eval(foot.x))) return true;
     const size_t count = line.places.size();
     const bool isStart = foot.chord == 0 && foot.share == 0;
-    if (count == 1 || (!isStart && (foot.chord + 2 < count || foot.share < 1))) return false;
+    if (line.isPit || count == 1 || (!isStart && (foot.chord + 2 < count || foot.share < 1))) return false;
     constexpr double kAhead = 0.9;  // a cosine
     const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
     const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
@@ -184,40 +186,45 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
         foot = next, ++i;
       }
       if (i + 1 == places.size() && foot.distance <= kThin * resolution_) return;
-      end = foot.x;
+      const Place corner{std::round(foot.x[0]), std::round(foot.x[1])};  // there it may turn
+      const bool isThere = findChain(corner).distance <= resolution_ && IsNothingBetween(foot.x, corner);
+      end = isThere ? corner : foot.x;
     }
     places.resize(i + 1), places.back() = end;
     return;
   }
 }
 
-// Returns the width of a floor that has to wait for the others, else 0.
-double VekSectionBySigns::FindContact(const Cell& cell, bool isLast, Known& known) {
+void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const Place &low = cell.low, &high = cell.high;
   const bool isHidden = low == high;  // the deepest place of a part that cannot be seen
   Place x{0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
-  const auto passesThrough = [&](const KnownLine& line) {
-    const Place foot = FindFoot(heights_, line, x).x;
-    return low[0] <= foot[0] && foot[0] <= high[0] && low[1] <= foot[1] && foot[1] <= high[1];
+  const auto passesWithin = [&](double cells) {  // of the middle
+    return [&, cells](const KnownLine& line) {
+      const Place foot = FindFoot(heights_, line, x).x;
+      return std::abs(foot[0] - x[0]) <= cells * (high[0] - low[0]) &&
+             std::abs(foot[1] - x[1]) <= cells * (high[1] - low[1]);
+    };
   };
   const auto isThere = [&](const Stretch& stretch) {
     const size_t f = static_cast<size_t>(stretch.fixed);
     return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
            stretch.low <= high[1 - f];
   };
-  if (std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesThrough) ||
-      known.chains.HasNear(x, passesThrough))
-    return 0;
-  const double near = 0.5 * heights_.GetLength(low, high);
+  if (std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
+      known.chains.HasNear(x, passesWithin(0.5)))
+    return;
   VekValley valley(heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); });
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
   const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
   if (isHidden && !hasFloor && !IsKnown(known, low)) {  // on a seam it may have none
     known.contacts.Add({low}), lines_.push_back({Touch, false, {low}});
-    return 0;
+    return;
   }
-  if (!hasFloor || IsKnown(known, x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return 0;
-  if (!isLast && valley.GetWidth() > near) return valley.GetWidth();
+  if (!hasFloor || IsKnown(known, x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
+  // Where it has passed the plane there are lines around, unless they were hidden.
+  const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
+  if (hasPassed()) return;
   VekValley::Contact contact = valley.Follow(x);
   const auto isWithin = [&](double distance) {
     return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
@@ -240,33 +247,28 @@ double VekSectionBySigns::FindContact(const Cell& cell, bool isLast, Known& know
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
   if (contact.isLine && !isAcross && length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
-    contact = {false, false, {x}};
+    contact = {false, false, {x}, contact.floor};
     const auto isBeside = isWithin(valley.GetWidth());
     if (known.chains.HasNear(x, isBeside) || known.contacts.HasNear(x, isBeside) ||
         GetWayToGround(x) <= 2 * valley.GetWidth())
-      return known.contacts.Add(contact.places), 0;
+      return known.contacts.Add(contact.places);
   }
   x = contact.places[0];
-  // Where it has passed the plane there are lines around, unless they were hidden.
-  if (!contact.isLine && !isHidden && valley.GetHeight(x) < -heights_.GetLeast()) return 0;
-  known.contacts.Add(contact.places);
+  if (!contact.isLine && hasPassed()) return;
+  known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   // At a pole the surface leaves the plane slowly by its parameters alone.
   if (contact.isLine || (std::abs(Eval(x)) <= near_ && !known.chains.HasNear(x, isWithin(2 * resolution_))))
     lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
-  return 0;
 }
 
 void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
   Known known(heights_);
   for (const Chain& chain : chains_) known.chains.Add(chain.places);
-  std::vector<Cell> hidden;  // first, as the others don't count where the surface has passed the plane
-  for (const Place& dip : dips) hidden.push_back({dip, dip});
-  valleys_.insert(valleys_.begin(), hidden.begin(), hidden.end());
-  std::vector<std::pair<double, const Cell*>> wide;  // by width: where valleys are narrow, their floors are known best
-  for (const Cell& cell : valleys_)
-    if (const double width = FindContact(cell, false, known); width > 0) wide.emplace_back(width, &cell);
-  std::sort(wide.begin(), wide.end());
-  for (const auto& [width, cell] : wide) FindContact(*cell, true, known);
+  // First those that are hidden, as the others don't count where the surface has passed the plane. Then by bend: where
+  // valleys are narrow, their floors are known best.
+  for (const Place& dip : dips) valleys_.push_back({dip, dip, HUGE_VAL});
+  std::ranges::stable_sort(valleys_, std::greater(), &Cell::bend);
+  for (const Cell& cell : valleys_) FindContact(cell, known);
 }
 
 // How far ground in the plane is, or a border that lies there; endless beyond the next patches.

@@ -304,8 +304,9 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
     for (int i = 0; i <= n; ++i) left[k * across + i * step] = parts[0][i], right[k * across + i * step] = parts[1][i];
   }
   const double middle = std::lerp(cell.low[along], cell.high[along], kUneven);
-  Cell low = cell, high = cell;
+  Cell low{cell.low, cell.high, {}}, high = low;
   low.high[along] = high.low[along] = middle;
+  const size_t first = d == 0 ? 3 : 0, last = d == 0 ? 1 : 2;  // the sides that are not cut
   int ends[2] = {};
   for (const int end : {0, 1}) {  // the sides that are cut
     const size_t k = d == 0 ? (end == 0 ? 0 : 2) : end == 0 ? 3 : 1;
@@ -319,7 +320,8 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
   }
   for (int k = 0; k <= trace.degree[a]; ++k) line[k] = right[k * across];
   Side cut = MakeSide(d, middle, cell.low[1 - along], cell.high[1 - along], line, trace.degree[a], ends[0], ends[1]);
-  (d == 0 ? low.sides[1] : low.sides[2]) = cut, (d == 0 ? high.sides[3] : high.sides[0]) = std::move(cut);
+  low.sides[first] = std::move(cell.sides[first]), low.sides[last] = cut;
+  high.sides[first] = std::move(cut), high.sides[last] = std::move(cell.sides[last]);
   Halve(trace, low, depth + 1);
   std::copy_n(right, size, left);
   Halve(trace, high, depth + 1);

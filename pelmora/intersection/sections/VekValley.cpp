@@ -97,7 +97,8 @@ bool VekValley::Begin(Place& x, const Place& near) {
     };
     x = MoveAcross(x, steepStep, getMost(steepStep), &width_);
     // A single place is lowest along the floor, too.
-    if (heights_.GetSteps(x, steepStep, along, across)) x = MoveAcross(x, across, getMost(across));
+    if (round + 1 < kRounds && heights_.GetSteps(x, steepStep, along, across))
+      x = MoveAcross(x, across, getMost(across));
   }
   if (std::abs(GetHeight(x)) > near_) return false;
   MeasureAround(x, reach_, rises, true);
@@ -143,6 +144,8 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     VekMathInterruption::Check();
     Place along, across, next;
     if (!heights_.GetSteps(x, way, along, across)) return Border;
+    constexpr double kInPatch = 0.4;  // in each one it may rise and fall
+    step = std::min(step, std::max(kInPatch / std::max(std::abs(along[0]), std::abs(along[1])), reach_));
     const auto move = [&](double s) {  // a floor may run along a border, and leave it by rounding
       const Place there = Move(x, along, s);
       Place inside = there;
@@ -178,8 +181,9 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     };
     // The floor may turn on the way, also to both hands, or lead through the plane.
     const bool isOff = std::ranges::any_of(std::array{0.5, 0.23}, [&](double s) {
-      const double height = GetHeight({std::lerp(x[0], next[0], s), std::lerp(x[1], next[1], s)});
-      return height < -near_ || height > std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair();
+      const Place between{std::lerp(x[0], next[0], s), std::lerp(x[1], next[1], s)};
+      return GetHeight(between) > std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair() ||
+             DipsUnder(between, along);
     });
     if (step > reach_ && (isOff || !holds(next))) {
       step = std::max(0.5 * step, reach_);
@@ -203,14 +207,53 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
   return Parted;
 }
 
+// The place of the floor between two others.
+Place VekValley::FindBetween(const Place& from, const Place& to, double share) const {
+  constexpr double kSag = 0.25;
+  const Place x{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)};
+  Place along, across;
+  if (!heights_.GetSteps(x, {to[0] - from[0], to[1] - from[1]}, along, across)) return x;
+  return MoveAcross(x, across, kSag * std::min(share, 1 - share) * heights_.GetLength(from, to));
+}
+
+// Removes the end of a floor that is lower or higher than given.
+void VekValley::Shorten(std::vector<Place>& places, double low, double high) const {
+  const auto holds = [&](const Place& place) { return low <= GetHeight(place) && GetHeight(place) <= high; };
+  while (places.size() > 2 && !holds(places[places.size() - 2])) places.pop_back();
+  if (holds(places.back())) return;
+  const Place inside = places[places.size() - 2], outside = places.back();
+  const auto find = [&](double share) { return FindBetween(inside, outside, share); };
+  places.back() = find(VekBisect<40>(0, 1, [&](double share) { return holds(find(share)); }).inside);
+}
+
+// The lowest place of a floor, from one that is known roughly, with all that leads down to it.
+VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std::vector<double>& rises,
+                                     size_t lowest) const {
+  const size_t end = places.size() - 1;
+  while (lowest > 0 && rises[lowest - 1] < rises[lowest]) --lowest;
+  while (lowest < end && rises[lowest + 1] < rises[lowest]) ++lowest;
+  const auto findTop = [&](size_t last, size_t step) {
+    size_t top = lowest;
+    for (size_t i = lowest; i != last && rises[i] >= rises[top] - heights_.GetHair(); i += step)
+      if (rises[i + step] > rises[top]) top = i + step;
+    return static_cast<long>(top);
+  };
+  const Place &before = places[lowest > 0 ? lowest - 1 : 0], &after = places[std::min(lowest + 1, end)];
+  const auto getDepth = [&](double share) { return -GetHeight(FindBetween(before, after, share)); };
+  return {false,
+          false,
+          {FindBetween(before, after, VekFindPeak(getDepth, 0, 1, 24))},
+          {places.begin() + findTop(0, size_t(-1)), places.begin() + findTop(end, 1) + 1}};
+}
+
 VekValley::Contact VekValley::Follow(const Place& x) const {
   Contact valley;
-  valley.places = {x};
+  valley.places = valley.floor = {x};
   const std::vector<Place>& ways = ways_;
   if (ways.empty()) return valley;
-  std::vector<Place> parts[2];
+  std::vector<Place> sides[2];
   End ends[2] = {Border, Border};
-  ends[0] = GoOn(x, ways[0], parts[0]);
+  ends[0] = GoOn(x, ways[0], sides[0]);
   valley.isClosed = ends[0] == Closed;
   if (!valley.isClosed) {  // the way back is the one that leads away from the first one most
     const Place* back = nullptr;
@@ -221,22 +264,20 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
       if (&way != &ways[0] && (!back || apart < least)) back = &way, least = apart;
     }
     const Place opposite{-ways[0][0], -ways[0][1]};  // a border may hide the way
-    ends[1] = GoOn(x, back ? *back : opposite, parts[1]);
+    ends[1] = GoOn(x, back ? *back : opposite, sides[1]);
   }
-  std::vector<Place> places(parts[1].rbegin(), parts[1].rend());
+  std::vector<Place> places(sides[1].rbegin(), sides[1].rend());
   places.push_back(x);
-  places.insert(places.end(), parts[0].begin(), parts[0].end());
-  // A single place of contact parts evenly from it. A line keeps as near, or leads to a border.
+  places.insert(places.end(), sides[0].begin(), sides[0].end());
   std::vector<double> ranks(places.size()), rises(places.size());
-  size_t lowest = 0;
   for (size_t i = 0; i < places.size(); ++i) {
     if (i > 0) ranks[i] = ranks[i - 1] + heights_.GetLength(places[i - 1], places[i]);
     rises[i] = GetHeight(places[i]);
-    if (rises[i] < rises[lowest]) lowest = i;
   }
-  const double floor = rises[lowest], most = *std::max_element(rises.begin(), rises.end()) - floor, all = ranks.back();
-  constexpr double kLow = 0.1, kEven = 0.3;        // of the rise
-  constexpr double kMostOfIt = 0.6;                // of the length
+  // A line keeps as near to the plane, or leads on until it ends otherwise.
+  const auto [least, highest] = std::ranges::minmax(rises);
+  const double most = highest - least, all = ranks.back();
+  constexpr double kLow = 0.1, kMostOfIt = 0.6;    // of the rise; of the length
   constexpr double kSame = 0.01, kShortest = 100;  // in resolutions
   std::vector<double> sorted = rises;
   std::nth_element(sorted.begin(), sorted.begin() + static_cast<long>(sorted.size() / 2), sorted.end());
@@ -244,48 +285,21 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   double low = 0, even = 0;  // the length of what keeps to one height; the ends may rise or dip from it
   for (size_t i = 1; i < places.size(); ++i) {
     const double length = ranks[i] - ranks[i - 1], last = rises[i - 1], next = rises[i];
-    if (std::max(last, next) <= floor + kLow * most) low += length;
+    if (std::max(last, next) <= least + kLow * most) low += length;
     if (std::max(std::abs(last - usual), std::abs(next - usual)) <= kLow * most) even += length;
   }
-  const auto risesEvenly = [&](size_t end) {  // as a parabola does
-    const double half = 0.5 * (ranks[lowest] + ranks[end]);
-    const size_t next = static_cast<size_t>(std::upper_bound(ranks.begin(), ranks.end() - 1, half) - ranks.begin());
-    const Place &before = places[next - 1], &after = places[next];
-    const double share = (half - ranks[next - 1]) / (ranks[next] - ranks[next - 1]);
-    const Place middle{std::lerp(before[0], after[0], share), std::lerp(before[1], after[1], share)};
-    return rises[end] - floor <= kSame * resolution_ || GetHeight(middle) - floor <= kEven * (rises[end] - floor);
-  };
-  valley.places = {places[lowest]};
-  if (all < kShortest * resolution_ || (most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all &&
-                                        risesEvenly(0) && risesEvenly(places.size() - 1)))
-    return valley;
-  // It ends where it begins to rise, not where it has left the plane.
-  const auto isLow = [&](const Place& place, double level) { return GetHeight(place) <= level; };
-  const double level = usual + heights_.GetLeast();
-  const auto cut = [&] {  // the last place
-    while (places.size() > 2 && !isLow(places[places.size() - 2], level)) places.pop_back();
-    const Place &inside = places[places.size() - 2], &outside = places.back();
-    const auto at = [&](double s) {
-      return Place{std::lerp(inside[0], outside[0], s), std::lerp(inside[1], outside[1], s)};
-    };
-    if (!isLow(outside, level))
-      places.back() = at(VekBisect<40>(0, 1, [&](double s) { return isLow(at(s), level); }).inside);
-  };
-  // Where it becomes two lines, the floor begins to dip.
-  const auto split = [&] {
-    const auto isUp = [&](const Place& place) { return GetHeight(place) >= -heights_.GetDip(); };
-    while (places.size() > 2 && !isUp(places[places.size() - 2])) places.pop_back();
-    const Place inside = places[places.size() - 2], outside = places.back();
-    const auto at = [&](double s) {
-      return Place{std::lerp(inside[0], outside[0], s), std::lerp(inside[1], outside[1], s)};
-    };
-    if (!isUp(outside)) places.back() = at(VekBisect<40>(0, 1, [&](double s) { return isUp(at(s)); }).inside);
-  };
-  if (ends[0] == Fork) split();
-  if (ends[1] == Fork) std::reverse(places.begin(), places.end()), split(), std::reverse(places.begin(), places.end());
-  if (ends[0] == Parted && !valley.isClosed) cut();
-  if (ends[1] == Parted && !valley.isClosed)
-    std::reverse(places.begin(), places.end()), cut(), std::reverse(places.begin(), places.end());
+  const auto leaves = [](End end) { return end == Parted || end == Lost; };
+  const bool parts = !valley.isClosed && (leaves(ends[0]) || leaves(ends[1]));
+  const Contact pit = GetPit(places, rises, sides[1].size());
+  if (all < kShortest * resolution_ || (parts && most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all &&
+                                        pit.floor.size() == places.size()))
+    return pit;
+  // It ends where it begins to rise, not where it has left the plane. Where it becomes two lines, it begins to dip.
+  for (const End end : ends) {
+    if (end == Fork) Shorten(places, -heights_.GetDip(), HUGE_VAL);
+    if (end == Parted && !valley.isClosed) Shorten(places, -HUGE_VAL, usual + heights_.GetLeast());
+    std::reverse(places.begin(), places.end());
+  }
   valley.isLine = true, valley.places = std::move(places);
   return valley;
 }

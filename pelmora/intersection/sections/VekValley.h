@@ -27,6 +27,7 @@ class VekValley {
   struct Contact {
     bool isLine = false, isClosed = false;
     std::vector<Place> places;  // one, or along the line
+    std::vector<Place> floor;   // as far as it was followed
   };
   Contact Follow(const Place& start) const;
 
@@ -40,6 +41,9 @@ class VekValley {
   }
   // To the least height across a way, within a distance.
   Place MoveAcross(const Place& x, const Place& across, double most, double* width = nullptr) const;
+  Place FindBetween(const Place& from, const Place& to, double share) const;
+  void Shorten(std::vector<Place>& places, double low, double high) const;
+  Contact GetPit(const std::vector<Place>& places, const std::vector<double>& rises, size_t lowest) const;
   bool DipsUnder(const Place& x, const Place& way) const;
   void MeasureAround(const Place& x, double radius, double* rises, bool isNarrow = false) const;
 
