@@ -253,9 +253,9 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
         GetWayToGround(x) <= 2 * valley.GetWidth())
       return known.contacts.Add(contact.places);
   }
+  known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
   if (!contact.isLine && hasPassed()) return;
-  known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   // At a pole the surface leaves the plane slowly by its parameters alone.
   if (contact.isLine || (std::abs(Eval(x)) <= near_ && !known.chains.HasNear(x, isWithin(2 * resolution_))))
     lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
