@@ -355,6 +355,38 @@ TEST(PlaneSections, OfACrestAcrossItsPatchesAreOneLine) {
   }
 }
 
+// A crest that runs diagonally across its patches has a hump at each corner, a few resolutions high. The plane on their
+// tops touches each one in a single place.
+TEST(PlaneSections, OfARippledCrestAreItsTops) {
+  const TestModel m(1);
+  constexpr int kPoles = 15;
+  constexpr double kStep = 30;
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  std::vector<double> breaks;
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(kStep * i, kStep * j, 12 * std::cos(0.45 * (i - j)));
+  for (int i = 0; i <= kPoles - 3; ++i) breaks.push_back(kStep * i);
+  VekSurface* const ground =
+      m.factory->CreateNurbsSurface(MakeKnots(3, breaks), MakeKnots(3, breaks), 0, poles, nullptr);
+  ground->SetLimits(VekSurLimits(80, 80, 280, 280, ground->GetParamReference()));  // away from the borders
+  const double top = ground->EvalPoint(ground->CreateParam(180, 180))[2];
+  for (const double above : {0., 3e-4}) {
+    SCOPED_TRACE(above);
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(0, 0, top + above), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ground, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    EXPECT_EQ(op->GetNumberOfPoints(), 7);
+    for (op->BeginningPoint(); op->NextPoint();) {
+      VekSurParam own, other;
+      op->GetSurParam(own, other);
+      const VekMathPoint place = ground->EvalPoint(own);
+      for (const int k : {0, 1}) EXPECT_NEAR(std::remainder(place[k], kStep), 0, 0.01);
+    }
+  }
+}
+
 // A groove that reaches the plane just where its patches meet: nowhere does a patch have both sides of the plane.
 TEST(PlaneSections, OfAGrooveRunAlongItsPatches) {
   const TestModel m(1);
