@@ -70,7 +70,7 @@ static VekHeightPatches::Place GetMiddle(const std::vector<VekHeightPatches::Pla
 
 VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits,
                                      const VekCuttingSurface& cutter, double resolution, bool cutsBorders,
-                                     std::span<const VekCrease> creases)
+                                     std::span<const VekCrease> creases, bool followsContacts)
     : heights_(surface, limits, cutter, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),
@@ -92,6 +92,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   }
   FindStillPlaces();
   hidesParts_ = !section.GetDips().empty();
+  if (!followsContacts && MayTouch()) return;
   FindContacts(section.GetDips());
   std::vector<std::pair<Place, size_t>> cuts;
   const auto isHalf = [&](const Place& x) {

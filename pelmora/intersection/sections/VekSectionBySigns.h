@@ -26,8 +26,10 @@ class VekSectionBySigns {
     std::vector<Place> places;  // in pieces
   };
 
+  // Without `followsContacts` nothing is told where surfaces may touch.
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
-                    double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {});
+                    double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {},
+                    bool followsContacts = true);
   const std::vector<Line>& GetLines() const { return lines_; }
   // Whether parts of the surface hardly leave the plane, so that lines around them are not told. Beside a crease such
   // a part may be slim without being flat.

@@ -117,7 +117,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
       if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
     if (!cutsBorders && !creases.empty()) return section;
     section = std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, shape, part.resolution, cutsBorders,
-                                                  creases);
+                                                  creases, isFlat);
     if (!section->GetHeights().IsKnown() || (!creases.empty() && section->HidesParts())) section.reset();
     return section;
   };
