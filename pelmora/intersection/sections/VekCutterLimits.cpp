@@ -123,9 +123,10 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, 
     const auto [first, last] = std::minmax({(window.low[k] - a.on[k]) / way, (window.high[k] - a.on[k]) / way});
     from = std::max(from, first), to = std::min(to, last);
   }
+  const bool mayTurn = map_.GetPeriod(0) > 0 && std::abs(b.on[0] - a.on[0]) > kTurn * map_.GetPeriod(0);
+  if ((isIn || isOut) && !mayTurn) return stops.push_back(b);
   const double length = heights_.GetLength(a.at, b.at);
-  const bool turns = std::abs(b.on[0] - a.on[0]) > kTurn * map_.GetPeriod(0) && map_.GetPeriod(0) > 0 &&
-                     length > kLeast * pair_.resolution;
+  const bool turns = mayTurn && length > kLeast * pair_.resolution;
   if ((isIn || isOut) && !turns) return stops.push_back(b);
   double share = 0.5;
   if (isKnown && !turns) {  // the chord is as good, and may lead through a corner

@@ -25,6 +25,7 @@ class VekCutterMap {
   Jet Derive(const Motion& motion) const;
   // In a pole, where a curve begins or ends: with the angle at which it leaves or arrives.
   Jet DeriveInPole(const Motion& motion, bool isStart) const;
+  bool HasPoles() const { return hasPoles_; }
   double GetPeriod(size_t d) const { return periods_[d]; }  // of a parameter; 0: none
   // How far a place is from the axis, where that meets the surface in poles; endless on other surfaces.
   double GetWayToPole(const VekMathPoint& at) const;

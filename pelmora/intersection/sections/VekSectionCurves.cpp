@@ -184,7 +184,8 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   }
   constexpr double kLeast = 0.02, kNear = 100;  // of the length; in resolutions
   const double least = std::min(kLeast * ways.back(), kNear * pair_->resolution);
-  const std::vector<Place> onCutter = limits_.GetParams(places);
+  const bool hasPoles = limits_.GetMap().HasPoles();
+  const std::vector<Place> onCutter = hasPoles ? limits_.GetParams(places) : places;
   std::vector<Place> kept = {places[0]};
   size_t last = 0;
   const auto turns = [&](size_t i) {
@@ -200,7 +201,7 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
     };
     if (isFar(kept.back()) && isFar(places.back()) && FindPole(places[i], 3 * kNear).parameter >= 0) return true;
     const double period = limits_.GetMap().GetPeriod(0);
-    return limits_.GetMap().GetWayToPole(points[i]) <= 3 * kNear * pair_->resolution &&
+    return hasPoles && limits_.GetMap().GetWayToPole(points[i]) <= 3 * kNear * pair_->resolution &&
            std::abs(onCutter[i][0] - onCutter[last][0]) > kFar * period;
   };
   for (size_t i = 1; i + 1 < places.size(); ++i)
@@ -262,9 +263,14 @@ bool VekSectionCurves::TurnToBranch(const double* x, double* way) const {
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
   constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.05;
-  bool isDoubtful = false;
-  const size_t clear[2] = {CountBesideCrossing(places),
-                           places.size() - CountBesideCrossing({places.rbegin(), places.rend()})};
+  // Near the tip of a long cone, an angle is no length as it is at the other end.
+  constexpr double kUsualSpeed = 2;
+  bool isDoubtful = heights_.GetCutter().GetKind() != VekCuttingSurface::Flat &&
+                    *std::max_element(pair_->speed, pair_->speed + 4) > kUsualSpeed;
+  const auto isBesideCrossing = [&](size_t i) {
+    return i < CountBesideCrossing(places) ||
+           places.size() - i <= CountBesideCrossing({places.rbegin(), places.rend()});
+  };
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   auto unknowns = GetUnknownsAlong(places);
   const auto goOn = [&](size_t i, double* way) {  // as between the places around
@@ -290,10 +296,11 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
       goOn(i, way);
     } else {
       isDoubtful |= length < kClear * area;
-      const bool isBesideCrossing = i < clear[0] || i >= clear[1];
-      if (!(length > (isBesideCrossing ? kLeastBesideCrossing : kLeastSine) * area)) {
+      const bool isClear = length > kLeastSine * area;
+      if (!isClear && !isBesideCrossing(i)) return nullptr;
+      if (!isClear && !(length > kLeastBesideCrossing * area)) {
         goOn(i, way);
-        if (!isBesideCrossing || !TurnToBranch(x, way)) return nullptr;
+        if (!TurnToBranch(x, way)) return nullptr;
         track->AddPointWithVector(x, way);
         continue;
       }
@@ -316,6 +323,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     track->AddPointWithVector(x, way);
   }
   auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
+  if (!pair_->creases.empty()) curve->SetSmoothPart(pair_->GetSmoothPart(unknowns[places.size() / 2].data()));
   return isDoubtful && !curve->ComputeConstructionData() ? nullptr : std::move(curve);
 }
 
@@ -449,11 +457,12 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   const std::vector<Place> places = Thin(given);
   if (places.size() < 2) return curves;
   // Just beside a pole of the cutter, the angle turns faster than a track tells.
-  const bool passesPole = std::ranges::any_of(places, [&](const Place& x) {
-    constexpr double kBeside = 10;  // in resolutions
-    const VekMathPoint at = heights_.EvalPoint(x);
-    return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= kBeside * pair_->resolution;
-  });
+  const bool passesPole =
+      limits_.GetMap().HasPoles() && std::ranges::any_of(places, [&](const Place& x) {
+        constexpr double kBeside = 10;  // in resolutions
+        const VekMathPoint at = heights_.EvalPoint(x);
+        return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= kBeside * pair_->resolution;
+      });
   if (!isContact && !passesPole)
     if (auto curve = MakeClear(places)) {
       curves.push_back(std::move(curve));

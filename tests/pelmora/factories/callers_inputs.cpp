@@ -827,7 +827,7 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
   for (int i = 0; i < 25; ++i) poles(i / 5, i % 5) = VekMathPoint(i / 5 * 10, 0, 0);
   VekSurface* const thread = m.f->CreateNurbsSurface(Model::Knots(3, 2), Model::Knots(3, 2), 0, poles, nullptr);
   const std::function<void()> calls[] = {
-      [&] { Own(VekCreateIntersection(m.f, c, thread, m.tube, VekSkillRunNow)); },
+      [&] { Own(VekCreateIntersection(m.f, c, thread, m.sheet, VekSkillRunNow)); },
       [&] { Own(VekCreateOffsetPCurve(m.f, c, line, far, m.tube, VekSkillUnrun))->Run(); },
       [&] { Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 0, 1e9))->Run(); },
       [&] { Own(CreateProfileRecognizer(m.f, c, &points))->Run(); },
