@@ -1,0 +1,95 @@
+// Sections of free forms by balls, pipes, cones and rings: their seams, limits and poles cut the lines.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <string>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekNurbsSurface.h"
+#include "VekPCurve.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+// A flat sheet as a free form, so that no closed form knows it.
+VekSurface* MakeSheet(const TestModel& m, const VekMathPoint& centre, const VekMathVector& x, const VekMathVector& y) {
+  constexpr double kHalf = 40;
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = centre + kHalf * ((i - 1) * x + (j - 1) * y);
+  const VekKnotVector knots = MakeKnots(2, {0, 2 * kHalf});
+  return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+}
+
+double GetEllipse(double a, double b) { return 4 * a * std::comp_ellint_2(std::sqrt(1 - b * b / (a * a))); }
+
+}  // namespace
+
+TEST(CurvedSections, EndAtSeamsLimitsAndPoles) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint o;
+  const VekMathAxis axis(o, x, y, z);
+  const double r = std::sqrt(0.5);
+  VekSurface *const ball = m.factory->CreateSphere(axis, 10),
+                    *const pipe = m.factory->CreateCylinder(axis, 10, -30, 30, 0, Vek2PI),
+                    *const halfPipe = m.factory->CreateCylinder(axis, 10, -30, 30, VekPIBY2, 3 * VekPIBY2),
+                    *const cone = m.factory->CreateCone(axis, 10, VekPI / 4, 0, Vek2PI, -5, 20),
+                    *const ring = m.factory->CreateTorus(axis, 20, 0, Vek2PI, 5, 0, Vek2PI);
+  const struct {
+    const char* name;
+    VekSurface *cutter, *sheet;
+    int curves;
+    double length;
+  } cases[] = {
+      {"ball through its poles, off the seam", ball, MakeSheet(m, o, (x + y) * r, z), 2, Vek2PI * 10},
+      {"ball through one pole and the seam", ball, MakeSheet(m, VekMathPoint(0, 0, 10), y, (x - z) * r), 2,
+       Vek2PI * 10 * r},
+      {"ball through one pole, off the seam", ball, MakeSheet(m, VekMathPoint(0, 0, 10), y, (x + z) * r), 1,
+       Vek2PI * 10 * r},
+      {"ball a little beside the pole", ball, MakeSheet(m, VekMathPoint(0, 0.005, 0), x, z), 1, Vek2PI * 10},
+      {"pipe", pipe, MakeSheet(m, o, y, (x + z) * r), 1, GetEllipse(10 / r, 10)},
+      {"pipe along its seam", pipe, MakeSheet(m, o, x, z), 2, 120},
+      {"half a pipe", halfPipe, MakeSheet(m, o, y, (x + z) * r), 1, 0.5 * GetEllipse(10 / r, 10)},
+      {"cone", cone, MakeSheet(m, o, x, y), 1, Vek2PI * 10},
+      {"ring", ring, MakeSheet(m, VekMathPoint(0, 0, 3), x, y), 2, Vek2PI * 40},
+      {"ring through its tube", ring, MakeSheet(m, o, x, z), 2, 2 * Vek2PI * 5},
+  };
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? c.sheet : c.cutter, isSwapped ? c.cutter : c.sheet, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfSurfaces(), 0);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      double length = 0;
+      while (op->NextCurve()) {
+        const VekEdgeCurve* const edge = op->GetEdgeCurve();
+        ASSERT_NE(edge, nullptr);
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+        for (const double share : {0., 0.003, 0.31, 0.5, 0.83, 1.}) {  // on both surfaces, also beside the ends
+          VekCrvParam at, on[2];
+          at.SetParam(share, edge->GetLimits());
+          const VekPCurve* const sides[] = {edge->GetCurveOn(c.cutter), edge->GetCurveOn(c.sheet)};
+          for (const int i : {0, 1}) edge->GetEquivalentParam(at, edge, sides[i], on[i]);
+          EXPECT_LE(sides[0]->EvalPoint(on[0]).DistanceTo(sides[1]->EvalPoint(on[1])), m.factory->GetResolution());
+        }
+      }
+      EXPECT_NEAR(length, c.length, 1e-3);
+    }
+}
