@@ -54,12 +54,12 @@ bool EndsOnBorder(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
                              [&](int k) { return pair.IsOnBorder(k, ends[0][k]) || pair.IsOnBorder(k, ends[1][k]); });
 }
 
-// The part of an endless surface that a plane reaches.
-VekSurLimits GetReachedPart(const VekSurSurPair& pair, int plane) {
-  const VekSurface& surface = *pair.surface[1 - plane];
+// The part of an endless surface that the one that cuts reaches.
+VekSurLimits GetReachedPart(const VekSurSurPair& pair, int cutter) {
+  const VekSurface& surface = *pair.surface[1 - cutter];
   VekMathBox reached;
-  pair.surface[plane]->GetRoughBox(VekGetSearchedPart(*pair.surface[plane], pair.limits[plane]), reached);
-  return VekGetFacingPart(surface, VekGetSearchedPart(surface, pair.limits[1 - plane]), reached);
+  pair.surface[cutter]->GetRoughBox(VekGetSearchedPart(*pair.surface[cutter], pair.limits[cutter]), reached);
+  return VekGetFacingPart(surface, VekGetSearchedPart(surface, pair.limits[1 - cutter]), reached);
 }
 
 // All but ground in the plane. Single places are added to `touches`, and lines that the limits or a pole have left as
@@ -103,7 +103,6 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   if (cutter < 0) return false;
   const VekCuttingSurface shape = *VekCuttingSurface::Make(*state_->surfaces[cutter]);
   const bool isFlat = shape.GetKind() == VekCuttingSurface::Flat;
-  if (!isFlat && (state_->reaches[0] || state_->reaches[1])) return false;  // curves go on beyond the limits
   const VekSurSurPair& pair = RequirePair();
   if (LiesInTip(pair, cutter)) return false;
   // The older rule kept borders whole, and lines along creases.
