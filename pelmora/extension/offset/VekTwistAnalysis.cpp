@@ -6,6 +6,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekFactoryTools.h"
+#include "VekHoldsBetween.h"
 #include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -116,23 +117,23 @@ VekSurLimits VekTwistAnalysis::LeaveTipsOut(const VekSurface& shape) const {
     const int k = side / 2;  // 0: u is constant there
     const bool isHigh = side % 2 == 1;
     const double across = start[isHigh][k];
-    bool isTip = true;
     double mixed = 0, reach = 0;  // how the derivative along the side grows, and what it is in the middle
-    for (int i = 1; i < 6 && isTip; ++i) {
+    const auto standsStill = [&](double share) {
       double uv[2];
       uv[k] = across;
-      uv[1 - k] = start[0][1 - k] + (start[1][1 - k] - start[0][1 - k]) * i / 6;
+      uv[1 - k] = std::lerp(start[0][1 - k], start[1][1 - k], share);
       const VekSurParam param = shape.CreateParam(uv[0], uv[1]);
       VekMathVector Su, Sv, Suu, Suv, Svv;
       shape.EvalFirstDeriv(param, Su, Sv);
       shape.EvalSecondDeriv(param, Suu, Suv, Svv);
-      isTip = (k == 0 ? Sv : Su).SquareNorm() < kNullDerivative;
+      if (!((k == 0 ? Sv : Su).SquareNorm() < kNullDerivative)) return false;
       mixed = std::max(mixed, Suv.Norm());
       uv[k] = 0.5 * (start[0][k] + start[1][k]);
       shape.EvalFirstDeriv(shape.CreateParam(uv[0], uv[1]), Su, Sv);
       reach = std::max(reach, (k == 0 ? Sv : Su).Norm());
-    }
-    if (!isTip) continue;
+      return true;
+    };
+    if (!VekHoldsBetween(standsStill)) continue;
     const double little = 1e-3 * reach;
     const double width = start[1][k] - start[0][k];
     const double step = mixed * width > 10 * little ? little / mixed : 0.1 * width;
