@@ -13,6 +13,7 @@
 #include "VekEdgeArcs.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeStart.h"
+#include "VekFindOnWay.h"
 #include "VekFindPeak.h"
 #include "VekMathChord.h"
 #include "VekMathMarchingDiagnostic.h"
@@ -263,10 +264,7 @@ static void FindPlaceOnBoth(const VekBlendSides& sides, const VekMathSetOfPoints
     const double turn = last == 1 ? 0 : 0.5 * (measureTurn(std::max(k - 1, 1)) + measureTurn(std::min(k, last - 1)));
     ways.push_back(ways.back() + std::sqrt(dot(k, k)) * (1 + turn / 12));  // the arc of a circle
   }
-  const double wanted = part * ways.back();
-  size_t k = 1;
-  while (k + 1 < ways.size() && ways[k] < wanted) ++k;
-  const double between = (wanted - ways[k - 1]) / (ways[k] - ways[k - 1]);
+  const auto [k, between] = VekFindOnWay(ways, part);
   for (int c = 0; c < 4; ++c) on[c] = std::lerp(edge[int(k) - 1][c], edge[int(k)][c], between);
   MoveOntoBoth(sides, on);
 }

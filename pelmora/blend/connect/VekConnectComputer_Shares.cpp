@@ -13,6 +13,7 @@
 #include "VekConnectEquation.h"
 #include "VekEdgeArcs.h"
 #include "VekEdgeCurve.h"
+#include "VekFindOnWay.h"
 #include "VekFindPeak.h"
 #include "VekMathChord.h"
 #include "VekMathMarchingDiagnostic.h"
@@ -33,14 +34,10 @@ static VekMathVector FindCentre(const Line& line) {
 }
 
 static VekMathVector FindMiddle(const Line& line) {
-  double length = 0, way = 0;
-  for (size_t k = 1; k < line.size(); ++k) length += (line[k] - line[k - 1]).Norm();
-  for (size_t k = 1; k < line.size(); ++k) {
-    const double step = (line[k] - line[k - 1]).Norm();
-    if (way + step >= 0.5 * length) return line[k - 1] + (line[k] - line[k - 1]) * ((0.5 * length - way) / step);
-    way += step;
-  }
-  return line.back();
+  std::vector<double> ways(1);
+  for (size_t k = 1; k < line.size(); ++k) ways.push_back(ways.back() + (line[k] - line[k - 1]).Norm());
+  const auto [k, part] = VekFindOnWay(ways, 0.5);
+  return line[k - 1] + (line[k] - line[k - 1]) * part;
 }
 
 // All edges in which both supports meet, with the places from which marches beside them begin.
@@ -359,11 +356,8 @@ void VekConnectComputer::FindMiddleOf(const VekBlendTrack& track, double* x) con
   std::vector<double> ways(1);
   for (int k = 1; k < points.GetNumberOfPoints(); ++k)
     ways.push_back(ways.back() + (EvalMiddle(points[k]) - EvalMiddle(points[k - 1])).Norm());
-  const double half = 0.5 * ways.back();
-  size_t k = 1;
-  while (k + 1 < ways.size() && ways[k] < half) ++k;
-  const double part = ways[k] > ways[k - 1] ? (half - ways[k - 1]) / (ways[k] - ways[k - 1]) : 0,
-               *const from = points[int(k) - 1], *const to = points[int(k)];
+  const auto [k, part] = VekFindOnWay(ways, 0.5);
+  const double *const from = points[int(k) - 1], *const to = points[int(k)];
   double tangent[kVekUnknowns];
   if (!EvalBetween(from, to, part, x, tangent))
     for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(from[c], to[c], part);
