@@ -10,6 +10,7 @@
 
 #include "VekFindPeak.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathVector2D.h"
 #include "VekPCircle.h"
@@ -322,14 +323,14 @@ bool VekReflectLine::IsAlong(const std::vector<VekReflectBoundary>& boundary) co
     });
   };
   for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {
-    const double* x = (*track_)[i];
-    if (!isOnBoundary(x)) return false;
-    if (i == 0) continue;
-    const double* before = (*track_)[i - 1];
-    double middle[2];
-    if (!plane_->SolveBetween(before, x, 0.5, middle))
-      for (int k = 0; k < 2; ++k) middle[k] = 0.5 * (before[k] + x[k]);
-    if (!isOnBoundary(middle)) return false;
+    const auto isOnBoundaryBefore = [&](double share) {
+      const double *from = (*track_)[i - 1], *to = (*track_)[i];
+      double x[2];
+      if (!plane_->SolveBetween(from, to, share, x))
+        for (int k = 0; k < 2; ++k) x[k] = std::lerp(from[k], to[k], share);
+      return isOnBoundary(x);
+    };
+    if (!isOnBoundary((*track_)[i]) || (i > 0 && !VekHoldsBetween(isOnBoundaryBefore))) return false;
   }
   return true;
 }
