@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekBisect.h"
+#include "VekFindPeak.h"
 #include "VekSurSurPair.h"
 
 static VekCutterLimits::Place Lerp(const VekCutterLimits::Place& a, const VekCutterLimits::Place& b, double s) {
@@ -215,9 +216,7 @@ std::vector<VekCutterLimits::Stops> VekCutterLimits::CutAtPoles(const Stops& sto
 std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& stops, size_t first, size_t last,
                                                                  const Window& window, bool isStraight,
                                                                  size_t& end) const {
-  const auto getExcess = [&](const Stop& stop) {
-    return std::max(GetExcess(window, stop, 0), GetExcess(window, stop, 1));
-  };
+  const auto getExcess = [&](const Stop& stop) { return GetExcess(window, stop); };
   const bool isCut[] = {first > 0, last + 1 < stops.size()};
   const auto cut = [&](double most) {  // what is no farther outside
     size_t i = first, j = last;
@@ -251,7 +250,24 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
                            [&](const Place& x) { return getExcess(MakeStop(x, stops[first].on)); })};
 }
 
-void VekCutterLimits::Clip(const Stops& stops, bool isStraight, Parts& parts) const {
+// What only touches a limit may lie nearest to it between two stops. Adds that place; false where there is none.
+bool VekCutterLimits::AddTouch(const Window& window, size_t first, size_t last, bool isStraight, Stops& stops) const {
+  const auto getExcess = [&](const Stop& stop) { return GetExcess(window, stop); };
+  const auto inmost =
+      static_cast<size_t>(std::ranges::min_element(&stops[first], &stops[last] + 1, {}, getExcess) - stops.data());
+  if (getExcess(stops[inmost]) < -heights_.GetHair()) return false;
+  for (size_t i = std::max(inmost, size_t{1}); i <= std::min(inmost + 1, stops.size() - 1); ++i) {
+    const Stop &a = stops[i - 1], &b = stops[i];
+    const auto find = [&](double s) { return MakeStop(FindOnLine(a, b, s, isStraight), a.on); };
+    const Stop found = find(VekFindPeak([&](double s) { return -getExcess(find(s)); }, 0, 1));
+    if (getExcess(found) >= getExcess(stops[inmost])) continue;
+    stops.insert(stops.begin() + static_cast<long>(i), found);
+    return true;
+  }
+  return false;
+}
+
+void VekCutterLimits::Clip(Stops& stops, bool isStraight, Parts& parts) const {
   size_t next = 0, end = 0;  // the first stops outside the last part, and behind its last one
   for (size_t i = 0; i < stops.size();) {
     // From a seam, the next place tells to which side it leads.
@@ -263,6 +279,7 @@ void VekCutterLimits::Clip(const Stops& stops, bool isStraight, Parts& parts) co
       ++i;
       continue;
     }
+    if (first > 0 || i < stops.size()) i += AddTouch(window, first, i - 1, isStraight, stops);
     const bool isBehindSeam = next > 0 && first == next;
     next = i;
     parts.push_back(CutAtLimits(stops, isBehindSeam ? end : first, i - 1, window, isStraight, end));
@@ -274,6 +291,6 @@ void VekCutterLimits::Clip(const Stops& stops, bool isStraight, Parts& parts) co
 VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, bool isStraight) const {
   Parts parts;
   if (places.empty()) return parts;
-  for (const Stops& stops : CutAtPoles(Divide(places, isStraight), isStraight)) Clip(stops, isStraight, parts);
+  for (Stops& stops : CutAtPoles(Divide(places, isStraight), isStraight)) Clip(stops, isStraight, parts);
   return parts;
 }

@@ -44,6 +44,9 @@ class VekCutterLimits {
   Stop MakeStop(const Place& at, const Place& near) const;
   Window GetWindow(const Place& on) const;                                   // the nearest one
   double GetExcess(const Window& window, const Stop& stop, size_t k) const;  // a length
+  double GetExcess(const Window& window, const Stop& stop) const {
+    return std::max(GetExcess(window, stop, 0), GetExcess(window, stop, 1));
+  }
   bool IsInside(const Window& window, const Stop& stop) const;
   Place FindOnLine(const Stop& a, const Stop& b, double share, bool isStraight) const;
   Stops Divide(const std::vector<Place>& places, bool isStraight) const;
@@ -53,7 +56,8 @@ class VekCutterLimits {
   // `end`: the first stop behind what is left.
   std::vector<Place> CutAtLimits(const Stops& stops, size_t first, size_t last, const Window& window, bool isStraight,
                                  size_t& end) const;
-  void Clip(const Stops& stops, bool isStraight, Parts& parts) const;
+  bool AddTouch(const Window& window, size_t first, size_t last, bool isStraight, Stops& stops) const;
+  void Clip(Stops& stops, bool isStraight, Parts& parts) const;
 
   const VekSurSurPair& pair_;
   const VekHeightPatches& heights_;

@@ -157,11 +157,12 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     if ((box.IsEmpty() || ComesInto(box, *curve)) && (state_->searchesLoops || EndsOnBorder(pair, *curve)))
       StoreCurveSolution(curve.release());
   // A line may lie in a pole as a whole: then it is a point, unless others end there.
+  const double beside = 3 * pair.resolution;  // what is left of a line may be as long as the resolution
   const auto isEnd = [&](const VekMathPoint& place) {
     return std::ranges::any_of(state_->curves, [&](const VekSurSurCurveRef& curve) {
       VekMathPoint ends[2];
       curve->GetExtremityPoints3D(ends[0], ends[1]);
-      return std::min(place.DistanceTo(ends[0]), place.DistanceTo(ends[1])) <= 3 * pair.resolution;
+      return std::min(place.DistanceTo(ends[0]), place.DistanceTo(ends[1])) <= beside;
     });
   };
   const auto store = [&](const VekSectionCurves::Place& touch) {
@@ -177,7 +178,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   std::vector<VekMathPoint> left;  // a line that a seam cuts where it touches a limit leaves the place twice
   for (const VekSectionCurves::Place& leftover : leftovers) {
     const VekMathPoint at = section.GetHeights().EvalPoint(leftover);
-    const auto isSame = [&](const VekMathPoint& place) { return place.DistanceTo(at) <= pair.resolution; };
+    const auto isSame = [&](const VekMathPoint& place) { return place.DistanceTo(at) <= beside; };
     if (isEnd(at) || std::ranges::any_of(left, isSame)) continue;
     left.push_back(at), store(leftover);
   }

@@ -93,3 +93,24 @@ TEST(CurvedSections, EndAtSeamsLimitsAndPoles) {
       EXPECT_NEAR(length, c.length, 1e-3);
     }
 }
+
+// The end of one pipe touches the other one, mostly between the places that are known of the line.
+TEST(CurvedSections, TouchTheEndOfAPipeInSinglePlaces) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (int i = 0; i < 8; ++i) {
+    SCOPED_TRACE(i);
+    const double seam = i * VekPI / 4;
+    const VekMathVector start = x * std::cos(seam) + y * std::sin(seam),
+                        other = y * std::cos(seam) + z * std::sin(seam);
+    VekSurface* const pipes[] = {
+        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 2), start, z ^ start, z), 2, -20, 20, 0, Vek2PI),
+        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(2, 0, 3), other, x ^ other, x), 1, 0, 20, 0, Vek2PI)};
+    for (const int first : {0, 1}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, pipes[first], pipes[1 - first], VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCurves(), 0);
+      EXPECT_EQ(op->GetNumberOfPoints(), 2);
+    }
+  }
+}
