@@ -179,10 +179,6 @@ void VekIntersectionSurSurGen::ComputePointsBesideCreases() {
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
   VekSurSurSearch& search = RequireSearch();
-  std::vector<const double*> starts;
-  for (const auto& start : state_->points)
-    if (start->_Type == PtBothWays && start->_InitType == InitBorderSurface) starts.push_back(start->GetUVRSPtr());
-  if (state_->curves.empty() && search.IsLoopCut(starts)) return;
   for (const VekSurSurSearch::Find& find : search.FindTurns()) StorePointSolution(find.x, PtBothWays, InitLoop);
   for (const VekSurSurSearch::Find& find : search.GetApproaches()) StorePointSolution(find.x, PtBothWays, InitLoop);
 }

@@ -57,9 +57,6 @@ class VekSurSurSearch {
   std::vector<Find> FindTurns();
   // Of lines between patches of a surface, those at which it may jump past that direction.
   std::vector<VekCrease> FindTurningLines(int side, const std::vector<VekCrease>& lines);
-  // Whether FindTurns would find nothing new: one surface is a ball that meets the other one in a single loop, which a
-  // border cuts at one of these places.
-  bool IsLoopCut(const std::vector<const double*>& starts);
   // Places where FindTurns found the surfaces within the resolution of each other without meeting. Of a curve of such
   // places the list has some.
   const std::vector<Find>& GetApproaches() const { return approaches_; }
@@ -85,9 +82,7 @@ class VekSurSurSearch {
   Sheet& GetLine(int k, double value);
   std::vector<VekBoxTree::Pair> FindNearInRow(int k);
   const std::vector<VekBoxTree::Pair>& FindNearPatches();  // of both surfaces
-  bool CrossesBorder(const double* x, double radius) const;
   bool HasNoWidth(int side);
-  bool IsConvexAround(int side, const VekMathPoint& centre, double reach);
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   struct Descent;  // the state of a search
   void Examine(const Pair& pair, Descent& descent);
