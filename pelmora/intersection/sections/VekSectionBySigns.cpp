@@ -76,13 +76,16 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
       noise_(heights_.GetNoise()),
       end_{static_cast<double>(heights_.GetPieces(0).size()), static_cast<double>(heights_.GetPieces(1).size())},
       near_(MoveToLevelGround(heights_, resolution)),
-      patches_(heights_, resolution) {
+      patches_(heights_, resolution),
+      followsContacts_(followsContacts) {
   if (end_[0] == 0 || end_[1] == 0) return;
   for (const VekCrease& crease : creases) {
     const auto& pieces = heights_.GetPieces(crease.k);
     for (size_t i = 1; i < pieces.size(); ++i)
       if (pieces[i].low == crease.value) creases_[crease.k].push_back(static_cast<double>(i));
   }
+  FindStillPlaces();
+  if (!followsContacts && MayTouch()) return;
   VekSectionLines section(heights_, patches_, resolution, cutsBorders);
   chains_ = std::move(section.GetChains());
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
@@ -90,7 +93,6 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
     for (const int line : {0, static_cast<int>(end_[static_cast<size_t>(fixed)])}) FindTouchesOnBorder(fixed, line);
     for (const double line : creases_[fixed]) FindTouchesOnBorder(fixed, static_cast<int>(line));
   }
-  FindStillPlaces();
   hidesParts_ = !section.GetDips().empty();
   if (!followsContacts && MayTouch()) return;
   FindContacts(section.GetDips());
@@ -240,7 +242,7 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1, size = (p + 1) * row;
   const double* const b = halves_[static_cast<size_t>(depth)].data();
   const auto [lowest, highest] = std::minmax_element(b, b + size);
-  if (*lowest > near_ || *highest < -near_) return;
+  if (*lowest > near_ || *highest < -near_ || (!followsContacts_ && MayTouch())) return;
   const Shape shape = MeasureShape(b);
   const int patch[2] = {static_cast<int>(cell.low[0]), static_cast<int>(cell.low[1])};
   const double width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};

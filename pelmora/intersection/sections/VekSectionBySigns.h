@@ -93,6 +93,7 @@ class VekSectionBySigns {
   const Place end_;    // of both parameters, in pieces
   const double near_;  // so far from the plane the surface may touch it
   const VekLevelPatches patches_;
+  const bool followsContacts_;
   std::vector<double> creases_[2];
   std::vector<std::vector<double>> halves_;
   std::vector<Place> sizes_;  // of the patches, in space
