@@ -137,7 +137,7 @@ class VekHeightPatches {
   std::vector<double> weights_;        // of the control points; empty without them
   // Which patches come near a curved cutting surface; empty for a plane.
   std::vector<char> isNear_;
-  double lift_ = 0, scale_ = 1;
+  double lift_ = 0;
   std::vector<Piece> pieces_[2];
   bool isClosed_[2] = {};
   mutable std::vector<std::unique_ptr<double[]>> patches_;

@@ -57,9 +57,7 @@ bool VekHeightPatches::FindNearPatches() {
   const int power = kind == VekCuttingSurface::Ring ? 4 : 2;
   for (const int d : {0, 1}) degree_[d] = power * base_[d];
   if (std::max(degree_[0], degree_[1]) > VekBernstein::kMaxDegree) return false;
-  const bool hasOwnWeights = kind == VekCuttingSurface::Ring || kind == VekCuttingSurface::Cone;
-  hasWeights_ |= hasOwnWeights;
-  if (!hasOwnWeights) scale_ = 1 / (2 * cutter_.GetRadius());
+  hasWeights_ |= kind == VekCuttingSurface::Ring || kind == VekCuttingSurface::Cone;
   constexpr int kMostRounds = 20;
   for (int round = 0; round == 0 || HalvePieces(); ++round) {
     if (round == kMostRounds) return false;
@@ -68,23 +66,21 @@ bool VekHeightPatches::FindNearPatches() {
     for (int i = 0; i < static_cast<int>(pieces_[0].size()); ++i)
       for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j) isNear_[GetRank(i, j)] = ComesNear(i, j);
   }
-  // How far rounding may move the distance there, and the weights as shares of the greatest one.
-  double farthest = cutter_.GetRadius() + cutter_.GetMajorRadius(), most = 0;
   leastWeight_ = 1;
+  double most = 0;  // that rounding may move the distance, times the weight
   VisitNearPatches([&](int i, int j) {
-    double square = 0;
+    leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j));
     const Hulls hulls = GetHulls(i, j);
+    double square = 0;
     for (size_t k = 0; k < (kind == VekCuttingSurface::Cylinder ? 2 : 3); ++k)
       square += std::max(hulls[k][0] * hulls[k][0], hulls[k][1] * hulls[k][1]);
-    farthest = std::max(farthest, std::sqrt(square));
-    for (size_t k = 0; k < GetSize(); ++k) most = std::max(most, GetWeight(i, j, k));
+    const double r = cutter_.GetRadius(), R = cutter_.GetMajorRadius(), far = std::max(std::sqrt(square), r + R);
+    const double weight = kind == VekCuttingSurface::Ring   ? 4 * r * (far * far + R * R - r * r)
+                          : kind == VekCuttingSurface::Cone ? 2 * cutter_.GetSine() * hulls[2][1]
+                                                            : 2 * r;
+    most = std::max(most, power * std::pow(far, power - 1) * (noise_ + 16 * 0x1p-52 * far) / weight);
   });
-  if (hasOwnWeights && most > 0) {
-    for (auto& patch : patches_) patch.reset();
-    scale_ = 1 / most;
-  }
-  VisitNearPatches([&](int i, int j) { leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j)); });
-  noise_ = scale_ * power * std::pow(farthest, power - 1) * (noise_ + 16 * 0x1p-52 * farthest);
+  noise_ = most;
   return true;
 }
 
@@ -189,11 +185,15 @@ void VekHeightPatches::MakeProducts(int i, int j, double* b) const {
       weight.Add(4 * r, sum, ww);
     }
   }
-  above.GetCoefficients(scale_, b);
   if (!hasWeights_) {
+    above.GetCoefficients(1 / (2 * r), b);
     for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_;
     return;
   }
-  weight.GetCoefficients(scale_, b + GetSize());
+  double* const weights = b + GetSize();
+  weight.GetCoefficients(1, weights);
+  const double most = *std::max_element(weights, weights + GetSize()), scale = most > 0 ? 1 / most : 1;
+  for (size_t k = 0; k < GetSize(); ++k) weights[k] *= scale;
+  above.GetCoefficients(scale, b);
   for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_ * b[GetSize() + k];
 }
