@@ -211,9 +211,9 @@ const double* VekHeightPatches::Get(int i, int j) const {
 }
 
 double VekHeightPatches::GetLeastWeight(int i, int j) const {
-  double least = 1;
-  for (size_t k = 0; k < GetSize(); ++k) least = std::min(least, GetWeight(i, j, k));
-  return least;
+  if (!hasWeights_) return 1;
+  const double* const weights = Get(i, j) + GetSize();
+  return std::min(*std::min_element(weights, weights + GetSize()), 1.);
 }
 
 double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
