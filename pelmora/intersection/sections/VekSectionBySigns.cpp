@@ -326,8 +326,10 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   Halve(high, depth + 1);
 }
 
-// Whether the surface clearly leaves to different sides of the plane across the middle of a line, however slowly.
+// Whether the surface clearly leaves to different sides of the plane across the middle of a line, however slowly. One
+// that ends on ground in the plane may belong to that.
 bool VekSectionBySigns::IsClearFarther(const std::vector<Place>& places) const {
+  if (IsOnGround(places.front()) || IsOnGround(places.back())) return false;
   const size_t i = std::max<size_t>(places.size() / 2, 1);
   const Place &from = places[i - 1], &to = places[i];
   const Place middle{0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};

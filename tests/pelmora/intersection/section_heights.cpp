@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <map>
 
 #include "RandomSurfaces.h"
 #include "TestModel.h"
@@ -16,6 +17,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekRevolutionSurface.h"
+#include "VekSectionBySigns.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTorus.h"
@@ -73,5 +75,60 @@ TEST(SectionHeights, AreTheDistanceFromTheCuttingSurface) {
       for (const auto& [cutter, reach] : curved)
         ExpectTrueDistance(random, *surface, *VekCuttingSurface::Make(*cutter), reach);
     }
+  }
+}
+
+// Each crossing, contact or shared region of canonical surfaces is told once.
+TEST(SectionHeights, TellTheLinesOfCurvedCuttingSurfaces) {
+  const TestModel m(1);
+  const double unit = m.factory->GetResolution(), far = 1e4;
+  const auto makeAxis = [](const VekMathPoint& origin, const VekMathVector& z) {
+    const VekMathVector x = VekMathVector(1, 0, 0), y = z ^ x;
+    return VekMathAxis(origin, y ^ z, y, z);
+  };
+  const VekMathVector up(0, 0, 1), slanting(0, 1e-4, 1);
+  VekSurface* const pipe = m.factory->CreateCylinder(makeAxis({}, up), 10, -far, far, 0, Vek2PI);
+  VekSurface* const disc = m.factory->CreateCone(makeAxis({}, up), 10, 0.01, 0, Vek2PI, 0, 50);
+  const auto makeBall = [&](double gap) { return m.factory->CreateSphere(makeAxis({15 + gap, 0, 0}, up), 5); };
+  using Section = VekSectionBySigns;
+  const struct {
+    const char* name;
+    const VekSurface *surface, *cutter;
+    std::map<Section::Kind, int> lines;
+  } cases[] = {
+      {"a ball in a pipe", pipe, m.factory->CreateSphere(makeAxis({}, up), 20), {{Section::Crossing, 2}}},
+      {"a ball that touches", pipe, makeBall(0), {{Section::Touch, 1}}},
+      {"a ball that dips by a hair", pipe, makeBall(-0.1 * unit), {{Section::Touch, 1}}},
+      {"a ball farther off", pipe, makeBall(3 * unit), {}},
+      {"a pipe that is nearly the same",
+       pipe,
+       m.factory->CreateCylinder(makeAxis({}, slanting), 10, -far, far, 0, Vek2PI),
+       {{Section::Crossing, 6}}},
+      {"the same pipe", pipe, pipe, {{Section::RegionBorder, 1}}},
+      {"a pipe that touches along the seam",
+       pipe,
+       m.factory->CreateCylinder(makeAxis({15, 0, 0}, up), 5, -far, far, 0, Vek2PI),
+       {{Section::Border, 1}}},
+      {"a pipe that touches elsewhere",
+       pipe,
+       m.factory->CreateCylinder(makeAxis({9, 12, 0}, up), 5, -far, far, 0, Vek2PI),
+       {{Section::Contact, 1}}},
+      {"a steep cone on a flat one",
+       disc,
+       m.factory->CreateCone(makeAxis({-20, 0, -9}, up), 1, 1.2, 0, Vek2PI, -1, 50),
+       {{Section::Crossing, 1}}},
+      {"a ring in a flat cone",
+       disc,
+       m.factory->CreateTorus(makeAxis({0, 0, 0.2}, up), 30, 0, Vek2PI, 5, 0, Vek2PI),
+       {{Section::Crossing, 2}}},
+  };
+  for (const auto& [name, surface, cutter, lines] : cases) {
+    SCOPED_TRACE(name);
+    const VekSurLimits limits = cutter->GetLimits();
+    const Section section(*surface, surface->GetLimits(), *VekCuttingSurface::Make(*cutter, &limits), unit);
+    ASSERT_TRUE(section.GetHeights().IsKnown());
+    std::map<Section::Kind, int> found;
+    for (const Section::Line& line : section.GetLines()) ++found[line.kind];
+    EXPECT_EQ(found, lines);
   }
 }
