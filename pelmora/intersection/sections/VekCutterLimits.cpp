@@ -131,9 +131,14 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, 
   if ((isIn || isOut) && !turns) return stops.push_back(b);
   double share = 0.5;
   if (isKnown && !turns) {  // the chord is as good, and may lead through a corner
-    if (IsInside(GetWindow(a.on), a) || IsInside(GetWindow(b.on), b) || (to - from) * length <= pair_.resolution)
+    if (IsInside(GetWindow(a.on), a) || IsInside(GetWindow(b.on), b)) return stops.push_back(b);
+    share = std::clamp(0.5 * (from + to), 0., 1.);
+    if ((to - from) * length <= pair_.resolution) {
+      Stop corner = MakeStop(Lerp(a.at, b.at, share), a.on);
+      corner.isTouch = true;
+      if (IsInside(GetWindow(corner.on), corner)) stops.push_back(corner);
       return stops.push_back(b);
-    share = 0.5 * (from + to);
+    }
   }
   Place middle = Lerp(a.at, b.at, share);
   if (!isStraight && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
@@ -282,6 +287,10 @@ void VekCutterLimits::Clip(Stops& stops, bool isStraight, Parts& parts) const {
     if (first > 0 || i < stops.size()) i += AddTouch(window, first, i - 1, isStraight, stops);
     const bool isBehindSeam = next > 0 && first == next;
     next = i;
+    if (stops[first].isTouch) {
+      parts.push_back({stops[first].at});
+      continue;
+    }
     parts.push_back(CutAtLimits(stops, isBehindSeam ? end : first, i - 1, window, isStraight, end));
     if (std::vector<Place>& part = parts.back(); isBehindSeam && part.size() > 1 && parts.end()[-2].size() > 1)
       part.front() = parts.end()[-2].back();

@@ -35,6 +35,7 @@ class VekCutterLimits {
   struct Stop {
     Place at, on;  // the latter on the cutter
     bool isBesidePole;
+    bool isTouch = false;  // of a corner of the limits
   };
   struct Window {  // the limits, perhaps some turns farther
     Place low, high;
