@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "VekFindPeak.h"
 #include "VekMathConstants.h"
 
 using Place = VekGroundInLimits::Place;
@@ -91,25 +92,51 @@ void VekGroundInLimits::CutAtLimits(const Node& a, const Node& b, const Run& run
       ring.push_back({cuts[i - 1].second, cuts[i].second, run, Judge(cuts[i - 1].second, cuts[i].second)});
 }
 
+// A side of a patch lies on a limit as a whole, or keeps to one side of it and only touches it: then in one place. What
+// rounding makes of the others is put right.
+void VekGroundInLimits::Align(std::vector<Node>& side) const {
+  constexpr double kBeside = 1e-3;  // in resolutions
+  for (const size_t k : {0, 1})
+    for (const size_t end : {0, 1}) {
+      const double limit = limits_[end][k], out = end == 0 ? -1 : 1;
+      const auto getExcess = [&](const Place& on) { return out * (on[k] - limit); };
+      const auto isNear = [&](const Node& node) { return std::abs(getExcess(node.on)) <= resolution_; };
+      const auto [least, most] =
+          std::ranges::minmax_element(side, {}, [&](const Node& node) { return getExcess(node.on); });
+      const bool isInside = getExcess(most->on) <= resolution_, isOutside = getExcess(least->on) >= -resolution_;
+      const bool touches = isOutside && isNear(*least) && !isNear(side.front()) && !isNear(side.back());
+      if (touches) {
+        const Place from = (least - 1)->at, to = (least + 1)->at;
+        *least = MakeNode(
+            Lerp(from, to, VekFindPeak([&](double s) { return -getExcess(MakeNode(Lerp(from, to, s)).on); }, 0, 1)));
+      }
+      for (Node& node : side) {
+        const double excess = getExcess(node.on), beside = kBeside * resolution_;
+        const bool isEnd = &node == &side.front() || &node == &side.back() || (touches && &node == &*least);
+        const double near = isEnd || (isInside && isOutside) ? resolution_ : isInside || isOutside ? -1 : beside;
+        if (std::abs(excess) <= near)
+          node.on[k] = limit;
+        else if (isInside != isOutside && (excess > 0) != isOutside)
+          node.on[k] = limit + (isOutside ? out : -out) * beside;
+      }
+    }
+}
+
 void VekGroundInLimits::AddBorder(const std::vector<Run>& runs) {
   Ring ring;
   for (const Run& run : runs) {
     const Place &from = run.from, &to = run.to;
-    std::vector<Node> nodes = {MakeNode(from)};
     const size_t along = from[0] == to[0] ? 1 : 0;
     const double sense = to[along] > from[along] ? 1 : -1;
-    for (double next = std::floor(sense * from[along]) + 1;; ++next) {  // from patch to patch
-      Place at = from;
-      at[along] = sense * std::min(next, sense * to[along]);
-      const Node last = nodes.back(), end = MakeNode(at);
-      Divide(last, end, GetDistance(last.on, end.on), nodes);
-      if (at[along] == to[along]) break;
+    Place at = from;
+    while (at[along] != to[along]) {  // from patch to patch
+      std::vector<Node> side = {MakeNode(at)};
+      at[along] = sense * std::min(std::floor(sense * at[along]) + 1, sense * to[along]);
+      const Node start = side[0], end = MakeNode(at);
+      Divide(start, end, GetDistance(start.on, end.on), side);
+      Align(side);
+      for (size_t i = 1; i < side.size(); ++i) CutAtLimits(side[i - 1], side[i], run, ring);
     }
-    for (Node& node : nodes)
-      for (const size_t k : {0, 1})
-        for (const Place& limit : limits_)
-          if (std::abs(node.on[k] - limit[k]) <= resolution_) node.on[k] = limit[k];
-    for (size_t k = 1; k < nodes.size(); ++k) CutAtLimits(nodes[k - 1], nodes[k], run, ring);
   }
   // Where two runs meet, the place is one.
   for (size_t i = 0; i < ring.size(); ++i) ring[(i + 1) % ring.size()].start.on = ring[i].end.on;
@@ -182,7 +209,11 @@ void VekGroundInLimits::AddTouch(const Chord& before, const Chord& after) {
   const Place &on = after.start.on, middle = Lerp(limits_[0], limits_[1], 0.5);
   if (before.state != Outside || after.state != Outside || !IsIn(on)) return;
   const Place out = Subtract(after.end.on, on);
-  if (GetAngle(out, Subtract(middle, on)) > GetAngle(out, Subtract(before.start.on, on)))
+  const auto isSame = [&](const Place& touch) {  // from the other side of a seam
+    return GetDistance(MakeNode(touch).on, on) <= 2 * resolution_;
+  };
+  if (GetAngle(out, Subtract(middle, on)) > GetAngle(out, Subtract(before.start.on, on)) &&
+      std::ranges::none_of(touches_, isSame))
     touches_.push_back(after.start.at);
 }
 
@@ -214,9 +245,17 @@ bool VekGroundInLimits::Cut() {
       if (chord.state != Inside) continue;
       if (isNew) chains.push_back({{}, GetPosition(chord.start.on), 0});
       Follow(chord, isNew, chains.back().ways);
-      chains.back().end = GetPosition(chord.end.on);
+      chains.back().end = GetPosition(chord.end.on), chains.back().length += GetDistance(chord.start.on, chord.end.on);
     }
   }
+  std::erase_if(chains, [&](const Chain& chain) {  // ground that only touches a corner
+    constexpr double kTiny = 2;                    // in resolutions
+    const double way = chain.start - chain.end;
+    const bool isTouch =
+        chain.length <= kTiny * resolution_ && (way < 0 ? way + GetLength() : way) <= kTiny * resolution_;
+    if (isTouch) touches_.push_back(chain.ways[0].run.from);
+    return isTouch;
+  });
   if (!isAllInside && chains.empty() && AreOnGround()) loops_.push_back({FollowLimits(0, GetLength()), false});
   return Link(chains);
 }

@@ -52,11 +52,13 @@ class VekGroundInLimits {
   struct Chain {  // a border from where it comes in to where it leaves
     std::vector<Way> ways;
     double start, end;  // positions around the limits
+    double length = 0;
     bool isUsed = false;
   };
 
   Node MakeNode(const Place& at) const;
   void Divide(const Node& a, const Node& b, double sag, std::vector<Node>& nodes) const;
+  void Align(std::vector<Node>& side) const;
   void CutAtLimits(const Node& a, const Node& b, const Run& run, Ring& ring) const;
   State Judge(const Node& a, const Node& b) const;
   bool IsIn(const Place& on) const;

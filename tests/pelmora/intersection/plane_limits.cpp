@@ -18,6 +18,8 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -178,6 +180,35 @@ TEST(PlaneLimits, MayAdjoinGround) {
       EXPECT_EQ(answer.areas, c.areas);
       EXPECT_NEAR(answer.length, c.length, 1e-3);
     }
+}
+
+// The foot of a turned part lies in the plane between two circles, of the radii 5 and 10. They touch limits in one
+// place.
+TEST(PlaneLimits, AreTouchedByRoundGround) {
+  const TestModel m(1);
+  VekMathSetOfPoints poles(4);
+  const std::array<double, 2> places[] = {{4, 4}, {5, 0}, {10, 0}, {13, 5}};
+  for (int i = 0; i < 4; ++i) poles.Set(i, VekMathPoint(places[i][0], 0, places[i][1]));
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 5, 10, 15}), 0, poles, nullptr);
+  VekSurface* const part = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const struct {
+    Place low, high;
+    int points, areas;
+  } cases[] = {{{-10, -10}, {10, 10}, 0, 1},
+               {{10, -9}, {20, 9}, 1, 0},
+               {{-9, -20}, {9, -10}, 1, 0},
+               {{-4, -3}, {4, 3}, 4, 0},
+               {{5, -12}, {12, 12}, 0, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "case " << &c - cases);
+    VekPlane* const plane =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(c.low[0], c.low[1], c.high[0], c.high[1], plane->GetParamReference()));
+    for (const Answer& answer : {Ask(m, part, plane), Ask(m, plane, part)}) {
+      EXPECT_EQ(answer.points, c.points);
+      EXPECT_EQ(answer.areas, c.areas);
+    }
+  }
 }
 
 // Held to a window around one line, a section goes on behind the window: straight on over the saddles where others
