@@ -436,6 +436,7 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
     for (; done < tracks_.size(); ++done) {
       const VekMathSetOfPointsND& points = *tracks_[done].points;
       AddBeyondSeams(points[0], beyond), AddBeyondSeams(points[points.GetNumberOfPoints() - 1], beyond);
+      for (const bool atEnd : {false, true}) AddBehindTurn(points, atEnd, beyond);
     }
     if (beyond.GetNumberOfPoints() > 0) InParts([&] { March(beyond); });
     done = RemoveRepeats(done);  // a contact that runs along a seam is on both of its sides
@@ -467,6 +468,26 @@ void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& s
   for (size_t n = 1; n < places.size(); ++n)
     if (IsSolution(places[n].data()) && IsGoodStart(places[n].data()) && !BelongsElsewhere(places[n].data()))
       starts.AddPoint(places[n].data());
+}
+
+// Where sections turn over, the solutions go on as sections on the other side. A short piece there may lie between all
+// planes of the search.
+void VekSweepComputer::AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd,
+                                     VekMathSetOfPointsND& starts) const {
+  constexpr double kFirst = 1e-3, kMost = 0.2;  // parts of the reach; a long step passes over a short piece
+  const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, before = atEnd ? end - 1 : 1;
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], x[VekMathImplicitSystem::kMaxUnknowns], along = 0;
+  if (system_->EvalTangent(points[end], tangent) != VekMathOK) return;
+  for (int k = 0; k < dimension_; ++k) along += (points[end][k] - points[before][k]) * tangent[k];
+  for (double part = kFirst; part < kMost; part *= 2) {
+    const double step = std::copysign(part * GetReach(), along);
+    for (int k = 0; k < dimension_; ++k) x[k] = points[end][k] + step * tangent[k];
+    if (!domain_.ContainsPoint(x, 0)) return;
+    system_->KeepSides(x);
+    if (!MoveAcross(x) || system_->IsOnKeptSides(points[before])) continue;
+    if (!BelongsElsewhere(x)) starts.AddPoint(x);
+    return;
+  }
 }
 
 void VekSweepComputer::FinishTracks() {

@@ -56,6 +56,7 @@ class VekSweepComputer : public VekConnectComputer {
   std::optional<VekMathVector> FindCentreOfRing() const;
   double FindOpposite(const VekMathVector& centre, double place, double guess) const;
   void LeaveToOpposite(const VekMathVector& centre);
+  void AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   // All ways to take one place on each curve in the plane across a place of the spine; surfaces are left at 0.
   std::vector<Unknowns> FindPlacesOnCurves(const std::vector<VekSideSamples>& samples, double plane) const;

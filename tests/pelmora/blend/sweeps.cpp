@@ -10,6 +10,7 @@
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
 #include "SolveFromRandomPlaces.h"
@@ -647,6 +648,30 @@ TEST(CircleSweep, EndsWhereItsSectionsTurnOver) {
     // The section lies across the guide, which leans by 1 in 2.
     EXPECT_NEAR(guide->EvalPoint(ends[1]).GetZ(), 20 * std::sqrt(0.8), 1e-3);
   }
+}
+
+// Where the sections are half circles, another sweep begins on the other side. It may run across a curved surface so
+// steeply that no plane of the search meets it.
+TEST(CircleSweep, LeadsBackWhereItsSectionsTurnOver) {
+  constexpr double kRadius = 9;
+  Model model;
+  VekSurface* const surface = RandomSurfaces(model.factory, 812, 50).MakeAny();
+  VekCurve *const guide = model.Line({5, -40, 8}, {5, 40, 8}), *const spine = model.Line({0, -40, 8}, {0, 40, 8});
+  VekSweepCircleTool tool(kRadius);
+  std::vector<double> turns;  // places of the guide
+  for (const BlendPiece& blend : model.Blend(model.Sweep(surface, 1, guide, spine, tool))) {
+    VekCrvParam ends[2], onSurface;
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    for (const VekCrvParam& end : ends) {
+      blend.piece->Report(1, end, 0, onSurface);
+      const double chord = blend.piece->GetGuide(0)->EvalPoint(onSurface).DistanceTo(guide->EvalPoint(end));
+      if (chord > 2 * kRadius - 1e-3) turns.push_back(end.GetParam());
+    }
+  }
+  EXPECT_FALSE(turns.empty());
+  for (const double turn : turns)
+    EXPECT_GT(std::ranges::count_if(turns, [&](double other) { return std::fabs(other - turn) < 0.01; }), 1) << turn;
 }
 
 // Half a ring above a line: the sections run out to its far side and back, on both sides of it.
