@@ -228,11 +228,17 @@ void VekConnectComputer::LeaveToOtherEdges() {
     if (k == all.named) own = without.size();
     if (all.starts[k].GetNumberOfPoints() == 0) without.push_back(all.edges[k]);
   }
-  const VekNearestEdge nearestWithout(without);
+  const VekNearestEdge nearestEdge(all.edges), nearestWithout(without);
   for (VekBlendTrack& track : found) {
     double x[kVekUnknowns];
     FindMiddleOf(track, x);
     if (FindTrackThrough(x)) continue;
+    // Behind a gap a march from the nearest edge may begin in the section through its nearest place only.
+    const size_t nearest = nearestEdge.Find(EvalMiddle(x), tolerance_.Resolution());
+    VekMathSetOfPointsND beside(dimension_);
+    if (all.starts[nearest].GetNumberOfPoints() > 0)
+      AddStartOf(track, all.edges[nearest], all.onSupports[nearest], beside);
+    if (IsAnyOn(beside, track)) continue;
     areUnwanted.push_back(nearestWithout.Find(EvalMiddle(x), tolerance_.Resolution()) != own);
     tracks_.push_back(std::move(track));
   }

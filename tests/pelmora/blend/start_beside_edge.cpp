@@ -644,7 +644,12 @@ TEST(StartBesideEdge, FindsEachFilletOnce) {
              6, 2),
          -1}},
        4,
-       4}};
+       4},
+      // One edge has a blend behind a gap only. The other one has none, and does not get that, too.
+      {{{model.factory->CreateSphere(VekMathAxis(), 9), 1},
+        {model.factory->CreateCylinder(VekMathAxis({7, 1, -1}, -x, -y, z), 7, -9, 9, 0, VekPIBY2), 1}},
+       6,
+       2}};
   for (const auto& [supports, radius, pieces] : cases) {
     VekConstantFilletTool ball(model.newest, radius);
     const std::vector<double> whole = RunAndMeasure(*model.Create(supports[0], supports[1], ball, true), 2);
