@@ -44,21 +44,20 @@ std::unique_ptr<VekMathSetOfPointsND> MakeStraightContact(const VekSurSurPair& p
     from = std::max(from, std::min(a, b)), to = std::min(to, std::max(a, b));
   }
   if (!(from < to) || from == -1e300) return nullptr;
+  double ends[2][4];
+  for (const int end : {0, 1})
+    for (int k = 0; k < 4; ++k) {
+      const double low = part.GetMin(k), high = part.GetMax(k), near = pair.tolerance.Epsg() / pair.speed[k],
+                   value = x[k] + (end ? to : from) * tangent[k];
+      ends[end][k] = value < low + near ? low : value > high - near ? high : value;
+    }
+  if (!pair.MeetsBetween(ends[0], ends[1], kExact * pair.resolution)) return nullptr;
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, kSteps + 1);
   for (int i = 0; i <= kSteps; ++i) {
     double y[4];
-    for (int k = 0; k < 4; ++k) {
-      const double low = part.GetMin(k), high = part.GetMax(k), near = pair.tolerance.Epsg() / pair.speed[k];
-      y[k] = x[k] + std::lerp(from, to, static_cast<double>(i) / kSteps) * tangent[k];
-      if (y[k] < low + near) y[k] = low;
-      if (y[k] > high - near) y[k] = high;
-    }
-    if (pair.ComputeGap(y) > kExact * pair.resolution) return nullptr;
+    for (int k = 0; k < 4; ++k) y[k] = std::lerp(ends[0][k], ends[1][k], static_cast<double>(i) / kSteps);
     track->AddPointWithVector(y, tangent);
   }
-  const double *const first = (*track)[0], *const last = (*track)[kSteps];
-  const auto eval = [&](int k, double s) { return std::lerp(first[k], last[k], s); };
-  if (!pair.MeetsInPatches(eval, kExact * pair.resolution)) return nullptr;
   track->SetFirstTangent(tangent), track->SetLastTangent(tangent);
   return track;
 }

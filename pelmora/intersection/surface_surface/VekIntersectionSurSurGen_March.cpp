@@ -24,7 +24,6 @@ constexpr double kLeastSine = 1e-6;
 // known: leads such ends to the border.
 void GoStraightToContacts(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& marched) {
   auto& track = dynamic_cast<VekMathSetOfPointsNDWithVectors&>(marched);
-  constexpr int kSteps = 16;
   constexpr double kExact = 0.01, kLevel = 1e-9;  // in resolutions; of the vector
   for (const bool isEnd : {false, true}) {
     const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
@@ -35,16 +34,9 @@ void GoStraightToContacts(const VekSurSurPair& pair, const VekMathIntervalND& pa
     for (int k = 0; k < 4; ++k)
       if (!pair.RunsAlong(k, along, kLevel))
         way = std::min(way, ((sense * along[k] > 0 ? part.GetMax(k) : part.GetMin(k)) - x[k]) / (sense * along[k]));
-    const auto eval = [&](int k, double s) {
-      return std::clamp(x[k] + s * way * sense * along[k], part.GetMin(k), part.GetMax(k));
-    };
-    bool isOnBoth = way * length > pair.resolution && way < HUGE_VAL;
-    for (int i = 1; i <= kSteps && isOnBoth; ++i) {
-      for (int k = 0; k < 4; ++k) border[k] = eval(k, static_cast<double>(i) / kSteps);
-      isOnBoth = pair.ComputeGap(border) <= kExact * pair.resolution;
-    }
-    if (isOnBoth && pair.system->IsInSingularNeighbourhood(border) &&
-        pair.MeetsInPatches(eval, kExact * pair.resolution))
+    if (way * length <= pair.resolution || way == HUGE_VAL) continue;
+    for (int k = 0; k < 4; ++k) border[k] = std::clamp(x[k] + way * sense * along[k], part.GetMin(k), part.GetMax(k));
+    if (pair.MeetsBetween(x, border, kExact * pair.resolution) && pair.system->IsInSingularNeighbourhood(border))
       track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
   }
 }

@@ -92,7 +92,6 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
     arcs.front().start = arcs.back().start - Vek2PI;
     arcs.pop_back();
   }
-  for (const Arc& arc : arcs)
-    StoreCurveSolution(VekMakeRingCurve(state_->pair, sides, arc.start, arc.end, CurveMarched).release());
+  for (const Arc& arc : arcs) StoreCurveSolution(VekMakeRingCurve(state_->pair, sides, arc.start, arc.end).release());
   return true;
 }

@@ -8,6 +8,7 @@
 #include "VekMathConstants.h"
 #include "VekRingOnSurface.h"
 #include "VekSurSurPair.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 namespace {
@@ -23,8 +24,7 @@ VekCurveNode MakeNode(const VekRingOnSurface sides[2], double angle, double from
 }  // namespace
 
 std::unique_ptr<VekSurSurResultCurve> VekMakeRingCurve(const std::shared_ptr<VekSurSurPair>& pair,
-                                                       const VekRingOnSurface sides[2], double start, double end,
-                                                       int creatorFlag, const double* move) {
+                                                       const VekRingOnSurface sides[2], double start, double end) {
   constexpr double kLongest = VekPI / 8;
   const int n = 1 + static_cast<int>(std::ceil((end - start) / kLongest));
   const double from = 0.5 * (start + end);
@@ -40,10 +40,7 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeRingCurve(const std::shared_ptr<Vek
   });
   for (VekCurveNode& node : nodes) {
     node.param *= radius;  // a length, as every parameter of a curve
-    for (int k = 0; k < 4; ++k) {
-      if (move) node.x[k] += move[k];
-      node.first[k] /= radius, node.second[k] /= radius * radius;
-    }
+    for (int k = 0; k < 4; ++k) node.first[k] /= radius, node.second[k] /= radius * radius;
   }
-  return VekMakeCurve(pair, nodes, creatorFlag);
+  return VekMakeCurve(pair, nodes, VekIntersectionSurSurGen::CurveMarched);
 }

@@ -157,6 +157,17 @@ double VekSurSurPair::ComputeGapAcross(const double* x) const {
                                                            : ComputeGap(x);
 }
 
+bool VekSurSurPair::MeetsBetween(const double* from, const double* to, double distance) const {
+  constexpr int kSteps = 16;
+  const auto eval = [&](int k, double share) { return std::lerp(from[k], to[k], share); };
+  for (int i = 0; i <= kSteps; ++i) {
+    const double share = static_cast<double>(i) / kSteps,
+                 x[4] = {eval(0, share), eval(1, share), eval(2, share), eval(3, share)};
+    if (ComputeGap(x) > distance) return false;
+  }
+  return MeetsInPatches(eval, distance);
+}
+
 // Steps by the best combination of both tangents. A place on the surface is reached in a few steps; from far beside it,
 // as near the axis of a pipe, they would hardly get shorter.
 bool VekSurSurPair::Project(int side, double* x) const {

@@ -44,6 +44,8 @@ class VekSurSurPair {
     }
     return true;
   }
+  // The same on the way between two places that is straight in both parameter planes.
+  bool MeetsBetween(const double* from, const double* to, double distance) const;
   // Moves the place on the other surface to where that one comes nearest; false when it is farther than the resolution.
   bool Project(int side, double* x) const;
   // Moves the place on one surface in a straight way to another one, and the place on the other surface with it. False

@@ -75,13 +75,7 @@ bool VekSurSurResultCurve::IsStraight() const {
   };
   for (int i = 1; i + 1 < n; ++i)
     if (!isStraightAt((*track_)[i])) return false;
-  for (int i = 1; i < kSamples; ++i) {  // between the marched points, which may be few
-    double x[4];
-    for (int k = 0; k < 4; ++k) x[k] = a[k] + (b[k] - a[k]) * i / kSamples;
-    if (pair_->ComputeGap(x) > allowed) return false;
-  }
-  const auto eval = [&](int k, double s) { return std::lerp(a[k], b[k], s); };
-  return pair_->MeetsInPatches(eval, allowed);
+  return pair_->MeetsBetween(a, b, allowed);  // the marched points may be few
 }
 
 // Whether the curve is a circle in the plane `side` and straight on the other surface, as a parallel or a meridian of a
