@@ -54,6 +54,10 @@ class DividedGround {
     std::vector<Stretch> stretches;  // the first one gives the edge its sense
     bool isLeft[2], isRight[2];      // whether the surfaces lie there
   };
+  struct Touch {  // of borders of both surfaces
+    VekMathPoint place;
+    std::array<std::pair<size_t, double>, 2> on;  // the borders, and where it is on them
+  };
   // Around a shared area on its left.
   struct Loop {
     std::vector<size_t> halves;  // edge i is left from its start as 2 i, from its end as 2 i + 1
@@ -77,6 +81,7 @@ class DividedGround {
   VekMathVector EvalTangent(const Stretch& stretch) const {
     return borders_[stretch.border].line.EvalTangent(0.5 * (stretch.start + stretch.end));
   }
+  bool Holds(int side, const VekMathPoint& place) const;
   double ComputeWidth(const Edge& edge) const;  // between the borders that are nearly one there
   std::vector<VekWay> FindWays() const;         // of all halves
   std::vector<size_t> FindComponents() const;
@@ -92,7 +97,7 @@ class DividedGround {
   bool IsAroundHole(const Loop& loop) const;
   bool MakeLine(const std::vector<Stretch>& stretches, bool isForward, VekSharedFaces::Line& line) const;
   bool MakeLoop(const Loop& loop, std::vector<VekSharedFaces::Line>& lines) const;
-  bool FindPoints(VekSharedFaces& shared);
+  void FindPoints(const std::vector<size_t>& lines, VekSharedFaces& shared);
 
   const VekSurSurPair& pair_;
   const VekMathIntervalND& part_;
@@ -100,7 +105,8 @@ class DividedGround {
   const double near_;
   const VekCommonGround ground_;
   std::vector<Border> borders_;
-  std::vector<VekMathPoint> corners_, touches_, poles_;
+  std::vector<VekMathPoint> corners_, poles_;
+  std::vector<Touch> touches_;
   std::vector<size_t> numbers_;  // of each corner: the first one that is the same
   std::vector<Edge> edges_;
   std::vector<Loop> loops_;
@@ -227,6 +233,16 @@ void DividedGround::AddStretch(const Stretch& stretch) {
   edges_.push_back({{start, end}, {stretch}, {}, {}});
 }
 
+// Whether a place lies inside the borders of a surface.
+bool DividedGround::Holds(int side, const VekMathPoint& place) const {
+  VekSurParam there;
+  double x[4];
+  if (!pair_.surface[side]->InvertPoint(place, limits_[side], there)) return false;
+  there.GetParams(x[2 * side], x[2 * side + 1]);
+  const auto isOnBorder = [&](int k) { return pair_.IsOnBorder(part_, k, x[k], pair_.exact); };
+  return !isOnBorder(2 * side) && !isOnBorder(2 * side + 1);
+}
+
 void DividedGround::FindEdges() {
   std::vector<std::vector<double>> cuts;
   for (const Border& border : borders_) cuts.push_back({border.line.low, border.line.high});
@@ -249,7 +265,8 @@ void DividedGround::FindEdges() {
                      other = std::clamp(b.Locate(place), b.low, b.high);
         cuts[i].push_back(first), cuts[j].push_back(other);
         const double gap = a.Eval(first).DistanceTo(b.Eval(other));
-        if (borders_[i].GetSide() != borders_[j].GetSide() && gap <= pair_.resolution) touches_.push_back(place);
+        if (borders_[i].GetSide() != borders_[j].GetSide() && gap <= pair_.resolution)
+          touches_.push_back({place, {{{i, first}, {j, other}}}});
       }
     }
   std::vector<Stretch> stretches;
@@ -273,10 +290,7 @@ void DividedGround::FindEdges() {
         isBorder = true;
         (border.isLeft != stretch.isReversed ? edge.isLeft : edge.isRight)[side] = true;
       }
-      VekSurParam there;
-      if (!isBorder)
-        edge.isLeft[side] = edge.isRight[side] =
-            pair_.surface[side]->InvertPoint(EvalMiddle(edge), limits_[side], there) != 0;
+      if (!isBorder) edge.isLeft[side] = edge.isRight[side] = Holds(side, EvalMiddle(edge));
     }
   std::erase_if(edges_, [](const Edge& edge) {
     return !(edge.isLeft[0] || edge.isRight[0]) || !(edge.isLeft[1] || edge.isRight[1]);
@@ -474,26 +488,27 @@ bool DividedGround::FindShared(VekSharedFaces& shared) {
     shared.lines.emplace_back();
     if (!MakeLine(edges_[i].stretches, true, shared.lines.back())) return false;
   }
-  return FindPoints(shared);
+  FindPoints(lines, shared);
+  return true;
 }
 
-bool DividedGround::FindPoints(VekSharedFaces& shared) {
+// Where neither a face nor a line ends.
+void DividedGround::FindPoints(const std::vector<size_t>& lines, VekSharedFaces& shared) {
   std::vector<bool> hasEdge(corners_.size(), false);
-  for (const Edge& edge : edges_)
-    for (const size_t corner : edge.corners) hasEdge[corner] = true;
-  for (const VekMathPoint& touch : touches_) {
-    const size_t corner = FindCorner(touch);
+  for (const Loop& loop : loops_)
+    for (const size_t half : loop.halves) hasEdge[GetStart(half)] = true;
+  for (const size_t line : lines)
+    for (const size_t corner : edges_[line].corners) hasEdge[corner] = true;
+  for (const Touch& touch : touches_) {
+    const size_t corner = FindCorner(touch.place);
     if (corner < hasEdge.size() && hasEdge[corner]) continue;
     hasEdge.resize(corners_.size(), false), hasEdge[corner] = true;
-    std::array<double, 4> x;
-    for (int side = 0; side < 2; ++side) {
-      VekSurParam at;
-      if (!pair_.surface[side]->InvertPoint(touch, limits_[side], at)) return false;
-      at.GetParams(x[static_cast<size_t>(2 * side)], x[static_cast<size_t>(2 * side + 1)]);
+    std::array<double, 4>& x = shared.points.emplace_back();
+    for (const auto& [rank, w] : touch.on) {
+      const Border& border = borders_[rank];
+      x[static_cast<size_t>(border.k)] = border.value, x[static_cast<size_t>(border.k ^ 1)] = FindUnknown(border, w);
     }
-    shared.points.push_back(x);
   }
-  return true;
 }
 
 }  // namespace
