@@ -299,18 +299,9 @@ bool VekSurSurSearch::IsAlone(const double* x, bool mustPart) const {
          kind == VekFunctionIntersectionSurSur::ThreeTangents;
 }
 
-// Whether the surfaces keep touching between two contacts. Their parameters need not run alike: then what comes nearest
-// on the second surface shows it.
+// Whether the surfaces keep touching between two contacts. Their parameters need not run alike.
 bool VekSurSurSearch::AreOnOneContact(const double* x, const double* y) const {
-  if (pair_.KeepsTouching(x, y)) return true;
-  const auto eval = [&](int k, double share) { return std::lerp(x[k], y[k], share); };
-  const auto meets = [&](double share) {
-    double between[4];
-    for (int k = 0; k < 4; ++k) between[k] = eval(k, share);
-    return pair_.Project(0, between);
-  };
-  return std::ranges::all_of(std::array{0.2437, 0.6367, 0.4713, 0.8893}, meets) &&
-         std::ranges::all_of(pair_.patches.Find(1, eval), [&](const auto& patch) { return meets(patch.middle); });
+  return pair_.KeepsTouching(x, y) || pair_.AreOneContact(x, y);
 }
 
 // Takes the parts along curves of contact away, so that what lies elsewhere can still be found, single contacts, too.
