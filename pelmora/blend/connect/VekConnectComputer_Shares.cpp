@@ -313,7 +313,9 @@ const double* VekConnectComputer::AddNearest(const VekMathVector& place) {
                ? -(EvalMiddle(x) - place).Norm()
                : -std::numeric_limits<double>::infinity();
   };
-  if (std::isinf(measure(VekFindPeak(measure, 0, 1))) || track->IsContaining(x, 0)) return (*track)[behind];
+  if (std::isinf(measure(VekFindPeak(measure, 0, 1)))) return (*track)[behind];
+  for (const int k : {behind - 1, behind})  // it may have been added before
+    if (MeasureMove((*track)[k], x) <= tolerance_.Resolution()) return (*track)[k];
   track->InsertPointWithVector(x, tangent, behind);
   return (*track)[behind];
 }

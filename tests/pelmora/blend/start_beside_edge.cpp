@@ -666,6 +666,26 @@ TEST(StartBesideEdge, FindsEachFilletOnce) {
   }
 }
 
+// A seam parts two edges that share a fillet. The place beside the middle of the shorter one is asked for several
+// times.
+TEST(StartBesideEdge, CutsASharedFilletInTwo) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport ball{model.factory->CreateSphere(VekMathAxis(), 12), -1},
+      cone{model.factory->CreateCone(VekMathAxis({5, 1, -3}, -y, x, z), 3, VekPI / 4, 0, 1.5 * VekPI,
+                                     -2.7 * std::sqrt(2), 10),
+           -1};
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, ball.surface, cone.surface, VekSkillRunNow));
+  ASSERT_EQ(joint->GetNumberOfCurves(), 2);
+  while (joint->NextCurve()) {
+    const std::unique_ptr<VekConnect> blend = model.Create(ball, cone, tool, true);
+    blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
+    EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 1);
+  }
+}
+
 // The twisted wall ends too low for a part of the blend. Another edge of both faces begins nearby, and has none.
 TEST(StartBesideEdge, KeepsAllPartsBesideTheirEdge) {
   BlendModel model;
