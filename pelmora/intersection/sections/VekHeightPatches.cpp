@@ -5,6 +5,9 @@
 #include <cmath>
 
 #include "VekBisect.h"
+#include "VekCanonicalSurface.h"
+#include "VekFindTips.h"
+#include "VekHeightFit.h"
 #include "VekHeightProducts.h"
 #include "VekKnotVector.h"
 #include "VekMathBernsteinKernel.h"
@@ -19,7 +22,16 @@ static constexpr double kRounding = 16 * 0x1p-52;
 static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
   const VekSurface& basic = *surface.GetBasicSurface();
   if (basic.GetType() != VekNurbsSurface::kType) return nullptr;
-  return &static_cast<const VekNurbsSurface&>(basic).GetDefinition();
+  const VekNurbsBiparData& data = static_cast<const VekNurbsSurface&>(basic).GetDefinition();
+  return std::max(data.u.GetDegree(), data.v.GetDegree()) <= VekBernstein::kMaxDegree ? &data : nullptr;
+}
+
+// Where a profile crosses its axis, all of a line is one place, and curves end in the middle of a patch.
+static bool IsCrossed(const VekSurface& surface, const double* low, const double* high) {
+  if (surface.GetBasicSurface()->IsATypeOf(VekCanonicalSurface::kType)) return false;
+  return std::ranges::any_of(std::array{0, 1}, [&](int d) {
+    return std::ranges::any_of(VekFindTips(surface, d), [&](double tip) { return tip > low[d] && tip < high[d]; });
+  });
 }
 
 VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits,
@@ -28,7 +40,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   const VekNurbsBiparData* const data = GetSpline(surface);
-  if (data && std::max(data->u.GetDegree(), data->v.GetDegree()) > VekBernstein::kMaxDegree) return;
+  if (!data && IsCrossed(surface, low, high)) return;
   isFreeForm_ = data != nullptr;
   if (data) MeasureWeights(*data);
   size_t k = 0;
@@ -36,11 +48,15 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
     if (data)
       MeasurePoles(*data, plane, heights_[k]);
     else
-      TakeProducts(VekHeightProducts(surface, limits, plane, resolution), heights_[k]);
+      TakeProducts(VekHeightProducts(surface, limits, plane), heights_[k]);
     ++k;
   }
   if (data)
     for (const int d : {0, 1}) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
+  if (heights_[0].empty()) {
+    TakeFit(VekHeightFit(surface, limits, cutter, resolution));
+    return;
+  }
   patches_.resize(pieces_[0].size() * pieces_[1].size());
   hasWeights_ = !weights_.empty();
   if (cutter.GetKind() != VekCuttingSurface::Flat && IsKnown() && !FindNearPatches())
@@ -48,11 +64,18 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   for (const int d : {0, 1}) isClosed_[d] = MeetsItself(d);
 }
 
+void VekHeightPatches::TakeFit(VekHeightFit fit) {
+  isFitted_ = !fit.pieces[0].empty(), noise_ = fit.error;
+  isNear_ = std::move(fit.isNear), patches_ = std::move(fit.patches);
+  for (const int d : {0, 1}) degree_[d] = fit.degree[d], pieces_[d] = std::move(fit.pieces[d]);
+  for (const int d : {0, 1}) isClosed_[d] = isFitted_ && MeetsItself(d);
+}
+
 void VekHeightPatches::TakeProducts(VekHeightProducts products, std::vector<double>& heights) {
   if (products.heights.empty() || std::max(products.degree[0], products.degree[1]) > VekBernstein::kMaxDegree) return;
   heights = std::move(products.heights), weights_ = std::move(products.weights), rows_ = products.rows;
   if (!weights_.empty()) leastWeight_ = *std::ranges::min_element(weights_);
-  noise_ = std::max({noise_, kRounding * products.size, products.error});
+  noise_ = std::max(noise_, kRounding * products.size);
   for (const int d : {0, 1}) base_[d] = degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);
 }
 
@@ -201,6 +224,12 @@ const double* VekHeightPatches::Get(int i, int j) const {
   if (patch) return patch.get();
   patch = std::make_unique_for_overwrite<double[]>(GetSize() * (hasWeights_ ? 2 : 1));
   double* const b = patch.get();
+  if (isFitted_) {
+    VekHeightFit::Interpolate(surface_, cutter_, pieces_[0][static_cast<size_t>(i)], pieces_[1][static_cast<size_t>(j)],
+                              degree_, b);
+    for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_;
+    return b;
+  }
   if (!isNear_.empty()) {
     MakeProducts(i, j, b);
     return b;

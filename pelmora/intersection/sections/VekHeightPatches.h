@@ -12,9 +12,11 @@ class VekKnotVector;
 class VekNurbsBiparData;
 class VekSurface;
 class VekSurLimits;
+struct VekHeightFit;
 struct VekHeightProducts;
 
-// The signed distance from a cutting surface to a B-spline surface, as a polynomial over each patch.
+// The signed distance from a cutting surface to any other one, as a polynomial over each patch. To most surfaces it is
+// one, or a quotient of two; others are followed by polynomials (VekHeightFit).
 //
 // From a plane it is one of the same degree. That of curved surfaces is made from the heights above the planes of their
 // frame, and has twice the degree, of rings four times: (x² + y² + z² - r²) / 2r for a ball. It differs from the true
@@ -49,7 +51,9 @@ class VekHeightPatches {
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
                    double resolution);
-  bool IsKnown() const { return !heights_[0].empty(); }  // false for offsets, fillets, and where a degree is too high
+  // False for surfaces that fold or leap, or shrink to a point in the middle of a patch, and where a degree is too
+  // high.
+  bool IsKnown() const { return isFitted_ || !heights_[0].empty(); }
   bool IsFreeForm() const { return isFreeForm_; }
   const VekCuttingSurface& GetCutter() const { return cutter_; }
   // Measures from a surface that lies higher by so much.
@@ -104,6 +108,7 @@ class VekHeightPatches {
   void MeasureWeights(const VekNurbsBiparData& data);
   // Of the control points, above a plane.
   void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
+  void TakeFit(VekHeightFit fit);
   void TakeProducts(VekHeightProducts products, std::vector<double>& heights);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
   std::array<double, 2> GetHullOfPoles(int i, int j, size_t plane) const;  // bounds of the heights above it
@@ -129,6 +134,7 @@ class VekHeightPatches {
   const VekCuttingSurface cutter_;
   const double resolution_;
   bool isFreeForm_ = false;
+  bool isFitted_ = false;  // and not made from control points
   bool hasWeights_ = false;
   double noise_ = 0, leastWeight_ = 1;
   int base_[2] = {}, degree_[2] = {};  // of the surface; of the distance

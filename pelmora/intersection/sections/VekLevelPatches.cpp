@@ -99,8 +99,13 @@ bool VekLevelPatches::IsFlatter(int i, int j, double height) const {
   for (const auto& [a, b] : {std::array{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}}) {
     if (!IsInside(a, b)) continue;
     const auto [low, high] = heights_.GetBounds(a, b);
-    // Another part of the same ground, or ground that leads away.
-    if (std::max(-low, high) > resolution_ && height > kFlat * (high - low)) return false;
+    if (std::max(-low, high) <= resolution_) continue;  // another part of the same ground
+    const auto getWidth = [&](double u, double v) {     // from one to the other
+      return a == i ? heights_.GetLength({u + 0.5, v}, {u + 0.5, v + 0.999})
+                    : heights_.GetLength({u, v + 0.5}, {u + 0.999, v + 0.5});
+    };
+    // Else the ground leads away. A slim patch may be steep and yet low.
+    if (height * std::max(1., getWidth(a, b) / getWidth(i, j)) > kFlat * (high - low)) return false;
   }
   return true;
 }
@@ -225,7 +230,8 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
 // Whether most of a piece belongs to such a border.
 bool VekLevelPatches::IsOnBorder(int fixed, int line, int piece) const {
   return std::ranges::any_of(borders_, [&](const Stretch& border) {
-    return border.fixed == fixed && border.line == line && border.low < piece + 0.5 && border.high > piece + 0.5;
+    return border.fixed == fixed && border.line == line &&
+           std::min(border.high, piece + 1.) - std::max(border.low, static_cast<double>(piece)) > 0.5;
   });
 }
 

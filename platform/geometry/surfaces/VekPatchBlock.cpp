@@ -177,3 +177,13 @@ bool VekPatchBlock::MayHaveNormal(const VekMathVector& normal) const {
   }
   return true;
 }
+
+double VekPatchBlock::GetNormals(VekMathVector& middle) const {
+  const Tangents& tangents = GetTangents();
+  const auto& [u, v] = tangents.middle;
+  const double reachU = tangents.reach[0].Norm(), reachV = tangents.reach[1].Norm();
+  middle = u ^ v;
+  const double length = middle.Norm(), sine = (u.Norm() * reachV + reachU * (v.Norm() + reachV)) / length;
+  middle = sine < 0.5 ? middle * (1 / length) : VekMathVector();
+  return sine < 0.5 ? 1.1 * sine : 1;
+}

@@ -39,6 +39,8 @@ class PELMORA_EXPORT VekPatchBlock {
   // `sides`, the ball moves so far to and fro along each.
   bool HasNoFeet(const VekMathPoint& center, double radius, int held = -1, const VekMathVector* sides = nullptr) const;
   bool MayHaveNormal(const VekMathVector& normal) const;  // a unit vector, of either sense
+  // Gives a unit vector, or none, from which no unit normal is farther than the returned length.
+  double GetNormals(VekMathVector& middle) const;
 
   const VekPublished<Measured> measured;  // for who measures patches
 

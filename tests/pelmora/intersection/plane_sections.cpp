@@ -505,8 +505,8 @@ TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
   }
 }
 
-// The highest degree that a surface may have is too high for its signs: it is marched.
-TEST(PlaneSections, OfTheHighestDegreeAreMarched) {
+// The highest degree that a surface may have is too high for its own coefficients.
+TEST(PlaneSections, OfTheHighestDegreeAreCut) {
   const TestModel m;
   constexpr int kDegree = 30;
   VekMathGridOfPoints poles(kDegree + 1, 2);

@@ -1,5 +1,4 @@
-// The distance from a cutting surface, as splines tell it, is the true one on every kind of surface that is made from
-// splines.
+// The distance from a cutting surface, as polynomials tell it, is the true one on every kind of surface.
 
 #include <gtest/gtest.h>
 
@@ -38,7 +37,7 @@ static void ExpectTrueDistance(RandomSurfaces& random, const VekSurface& surface
                             ? reach * place.DistanceTo(cutter.GetFrame()[0].GetOrigin())
                             : reach;
     if (std::abs(distance) > near) continue;
-    EXPECT_NEAR(height, distance, 1e-9 + distance * distance / near) << cutter.GetKind();
+    EXPECT_NEAR(height, distance, 1e-9 + 2 * heights.GetNoise() + distance * distance / near) << cutter.GetKind();
     EXPECT_NEAR(cutter.GetDistance(place + cutter.GetNormal(place)), distance + 1, 1e-9) << cutter.GetKind();
   }
 }
@@ -48,8 +47,9 @@ TEST(SectionHeights, AreTheDistanceFromTheCuttingSurface) {
   for (unsigned seed = 0; seed < 40; ++seed) {
     RandomSurfaces random(m.factory, seed);
     std::vector<VekSurface*> surfaces;
-    for (const char* kind : {"cylinder", "cone", "sphere", "torus", "turned line", "turned circle", "turned ellipse",
-                             "turned NURBS", "extruded circle", "extruded NURBS", "ruled section", "rational NURBS"})
+    for (const char* kind :
+         {"cylinder", "cone", "sphere", "torus", "turned line", "turned circle", "turned ellipse", "turned NURBS",
+          "extruded circle", "extruded NURBS", "ruled section", "rational NURBS", "offset NURBS", "fillet section"})
       surfaces.push_back(random.Make(kind));
     VekMathSetOfPointsND places(3);
     for (int i = 0; i < 5; ++i) {
