@@ -16,6 +16,7 @@
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 #include "VekTabulatedCylinder.h"
+#include "pelmora/framework/VekPieceExtent.h"
 
 namespace {
 
@@ -25,17 +26,6 @@ constexpr double kFine = 200;     // resolutions: smaller pieces come last, as t
 constexpr double kCrossing = 10;  // resolutions: pieces of this size may hold a crossing of branches
 constexpr double kSmallBesidePole = 0.01;  // of the distance from the pole: coarser pieces miss short branches
 constexpr double kBeside = 10;             // resolutions: places so close to a region of solutions belong to it
-
-double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& block, double& middle) {
-  double reach = middle = 0;
-  for (int k = 0; k < 3; ++k) {
-    if (block.high[k] >= 1e100) return HUGE_VAL;
-    const double along = direction * block.axes[k];
-    middle += 0.5 * (block.low[k] + block.high[k]) * along;
-    reach += 0.5 * (block.high[k] - block.low[k]) * std::fabs(along);
-  }
-  return reach;
-}
 
 // About how long the arcs of a curve are on average.
 double GetLengthOfArcs(const VekCurve& curve, const VekCrvLimits& limits) {
@@ -194,10 +184,12 @@ bool VekProjectionStarts::AreApart(const Pair& pair, double margin) {
     return std::sqrt(square) > reach + maxDistance_ + pair_.resolution;
   }
   const VekSurfacePieces::Block& block = surfacePieces_.GetBlock(pair.surface);
+  const double modelSize = pair_.tolerance.ModelSize();
   const auto isGap = [&](const VekMathVector& direction, double allowed) {
-    double middle, own = 0, reach = GetExtent(direction, block, middle);
-    for (int c = 0; c < 3; ++c) own += direction[c] * hull.middle[c], reach += std::fabs(direction[c]) * hull.half[c];
-    return std::fabs(own - middle) > reach + allowed;
+    auto [middle, reach] = VekGetExtent(surfacePieces_, pair.surface, direction, modelSize);
+    for (int c = 0; c < 3; ++c)
+      middle -= direction[c] * hull.middle[c], reach += std::fabs(direction[c]) * hull.half[c];
+    return std::fabs(middle) > reach + allowed;
   };
   const double near = pair_.resolution + margin;
   if (pair_.direction && (isGap(across_[0], near) || isGap(across_[1], near))) return true;

@@ -52,6 +52,7 @@ class VekProjectionStarts {
   struct Tangent;
   Tangent GetTangent(const VekSurfacePieces::Cell& on2, int r) const;
   struct Equations;
+  struct Located;
   void Expand(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double bent, Equations& equations,
               double influence[2]) const;
   bool KeepInside(const VekSurfacePieces::Cell& on2, bool seesFolds, Equations& equations) const;

@@ -266,28 +266,32 @@ void VekProjectionStarts::AddTouch(const double* x, const double* half) {
   if (outline.MoveToTouch(2 * half[2], touch.x) && pair_.domain.ContainsPoint(touch.x)) touches_.push_back(touch);
 }
 
+// The place of a start, which is given in units of both pieces. What lies behind a crease belongs to another pair.
+struct VekProjectionStarts::Located {
+  Located(const VekProjectionPair& pair, const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
+          const double start[3])
+      : middle{on2.middle[0], on2.middle[1], pair.curve->CreateParam(on1.middle, on1.arc).GetParam()},
+        half{on2.half[0], on2.half[1], on1.half},
+        part(pair.GetSmoothPart(middle)) {
+    for (int k = 0; k < 3; ++k)
+      place.x[k] = std::clamp(middle[k] + std::clamp(start[k], -1., 1.) * half[k], part.GetMin(k), part.GetMax(k));
+  }
+  const double middle[3], half[3];
+  const VekMathIntervalND part;
+  VekProjectionPlace place;
+};
+
 void VekProjectionStarts::AddAtFold(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                     const double start[3]) {
-  if (!HasFold(on2)) return;
-  const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
-  const double half[3] = {on2.half[0], on2.half[1], on1.half};
-  const VekMathIntervalND part = pair_.GetSmoothPart(middle);
-  VekProjectionPlace place;
-  for (int k = 0; k < 3; ++k)
-    place.x[k] = std::clamp(middle[k] + std::clamp(start[k], -1., 1.) * half[k], part.GetMin(k), part.GetMax(k));
-  atFolds.push_back(place);
+  if (HasFold(on2)) atFolds.push_back(Located(pair_, on1, on2, start).place);
 }
 
 // Returns whether there is one.
 bool VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                    const double start[3]) {
-  const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
-  const double half[3] = {on2.half[0], on2.half[1], on1.half};
-  // What lies behind a crease belongs to another pair.
-  const VekMathIntervalND part = pair_.GetSmoothPart(middle);
-  double from[3];
-  for (int k = 0; k < 3; ++k)
-    from[k] = std::clamp(middle[k] + std::clamp(start[k], -1., 1.) * half[k], part.GetMin(k), part.GetMax(k));
+  const Located located(pair_, on1, on2, start);
+  const auto& [middle, half, part, place] = located;
+  const double* const from = place.x;
   double tangent[3];
   if (!pair_.GetTangent(from, tangent)) return false;
   // What lies farther off belongs to another pair, too.
