@@ -86,7 +86,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   }
   FindStillPlaces();
   if (!followsContacts && MayTouch()) return;
-  VekSectionLines section(heights_, patches_, resolution, cutsBorders);
+  VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty() || !followsContacts);
   chains_ = std::move(section.GetChains());
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
   for (const int fixed : {0, 1}) {

@@ -31,9 +31,6 @@ class VekSectionBySigns {
                     double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {},
                     bool followsContacts = true);
   const std::vector<Line>& GetLines() const { return lines_; }
-  // Whether parts of the surface hardly leave the plane, so that lines around them are not told. Beside a crease such
-  // a part may be slim without being flat.
-  bool HidesParts() const { return hidesParts_; }
   // Whether the surface comes near the one that cuts without passing it, or lies on it.
   bool MayTouch() const { return hidesParts_ || !valleys_.empty() || !stretches_.empty(); }
   const VekHeightPatches& GetHeights() const { return heights_; }

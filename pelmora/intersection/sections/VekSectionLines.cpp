@@ -13,11 +13,12 @@ static constexpr int kDeepest = 60;        // halvings
 static constexpr double kUneven = 0.4713;  // even shares lie on the lines of symmetric surfaces
 
 VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution,
-                                 bool cutsBorders)
+                                 bool cutsBorders, bool isSmooth)
     : heights_(heights),
       patches_(patches),
       resolution_(resolution),
       cutsBorders_(cutsBorders),
+      isSmooth_(isSmooth),
       isClosed_{heights.IsClosed(0), heights.IsClosed(1)},
       n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())} {
   halves_.assign(kDeepest + 2,
@@ -511,6 +512,7 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   if (chords.empty()) return false;
   const Part& own = parts_[static_cast<size_t>(part)];
   if (own.depth <= heights_.GetLeast()) return true;
+  if (!isSmooth_) return false;
   constexpr int kDirections = 16;
   constexpr double kThin = 30, kAround = 3;  // in resolutions; times as large
   Place along, across;

@@ -25,8 +25,9 @@ class VekSectionLines {
   };
   using Stretch = VekLevelPatches::Stretch;
 
-  // `cutsBorders`: where other lines end on them.
-  VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution, bool cutsBorders);
+  // `cutsBorders`: where other lines end on them. `isSmooth`: beside a crease a part may be slim without being flat.
+  VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution, bool cutsBorders,
+                  bool isSmooth);
   std::vector<Chain>& GetChains() { return chains_; }
   // Level sides from which the surface leaves to one side of the plane.
   const std::vector<Stretch>& GetStretches() const { return stretches_; }
@@ -114,7 +115,7 @@ class VekSectionLines {
   const VekHeightPatches& heights_;
   const VekLevelPatches& patches_;
   const double resolution_;
-  const bool cutsBorders_, isClosed_[2];
+  const bool cutsBorders_, isSmooth_, isClosed_[2];
   const int n_[2];
   std::vector<std::vector<double>> halves_;
   std::vector<Part> parts_;

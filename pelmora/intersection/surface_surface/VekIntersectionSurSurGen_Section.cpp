@@ -117,7 +117,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     if (!cutsBorders && !creases.empty()) return section;
     section = std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, shape, part.resolution, cutsBorders,
                                                   creases, isFlat);
-    if (!section->GetHeights().IsKnown() || (!creases.empty() && section->HidesParts())) section.reset();
+    if (!section->GetHeights().IsKnown()) section.reset();
     return section;
   };
   const std::unique_ptr<VekSectionBySigns> given = read(pair, pair.limits[other]);
