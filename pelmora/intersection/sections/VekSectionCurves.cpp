@@ -259,14 +259,31 @@ bool VekSectionCurves::TurnToBranch(const double* x, double* way) const {
   return most > kLeastCosine;
 }
 
+// Whether a line turns between two places by more than its chord shows, as over an edge that is rounded within less
+// than the resolution.
+bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const double* to, const double* in) const {
+  constexpr double kLeastCosine = 0.5;
+  double chord[4], square = 0;
+  for (int k = 0; k < 4; ++k) chord[k] = (to[k] - from[k]) * pair_->speed[k], square += chord[k] * chord[k];
+  return std::ranges::any_of(std::array{out, in}, [&](const double* way) {
+    double dot = 0, length = 0;
+    for (int k = 0; k < 4; ++k) {
+      const double part = way[k] * pair_->speed[k];
+      dot += part * chord[k], length += part * part;
+    }
+    return dot < kLeastCosine * std::sqrt(length * square);
+  });
+}
+
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
   constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.05;
   // Near the tip of a long cone, an angle is no length as it is at the other end.
   constexpr double kUsualSpeed = 2;
-  bool isDoubtful = heights_.GetCutter().GetKind() != VekCuttingSurface::Flat &&
-                    *std::max_element(pair_->speed, pair_->speed + 4) > kUsualSpeed;
+  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
+  bool isDoubtful = !isFlat && *std::max_element(pair_->speed, pair_->speed + 4) > kUsualSpeed;
+  double last[4] = {};  // the way from the place before
   const auto isBesideCrossing = [&](size_t i) {
     return i < CountBesideCrossing(places) ||
            places.size() - i <= CountBesideCrossing({places.rbegin(), places.rend()});
@@ -316,6 +333,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     }
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
+    isLost_ |= !isFlat && i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way);
+    std::copy_n(way, 4, last);
     isDoubtful |= i > 0 && heights_.IsOnBorder(places[i]) && heights_.IsOnBorder(before);
     for (const int k : {onCutter_, onCutter_ + 1})
       isDoubtful |=

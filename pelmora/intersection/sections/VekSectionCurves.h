@@ -29,6 +29,8 @@ class VekSectionCurves {
   void GetUnknowns(const Place& at, double* x) const;
   // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
+  // Whether one of these lines turns faster than arcs can be made for it; then a march follows it better.
+  bool IsLost() const { return isLost_; }
 
   std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to) const;  // on the surface
   // Whether what lies on the left in the parameters of the surface lies there on the plane, too.
@@ -49,6 +51,7 @@ class VekSectionCurves {
   Curves MakeBent(const std::vector<Place>& places, bool isContact, std::optional<Place>* corner = nullptr) const;
   double GetSine(const Place& at) const;
   size_t CountBesideCrossing(const std::vector<Place>& places) const;
+  bool TurnsBetween(const double* from, const double* out, const double* to, const double* in) const;
   bool TurnToBranch(const double* x, double* way) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
@@ -72,4 +75,5 @@ class VekSectionCurves {
   const VekHeightPatches& heights_;
   const std::vector<double>* creases_[2];
   const VekCutterLimits limits_;
+  mutable bool isLost_ = false;
 };

@@ -135,6 +135,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   std::vector<VekSectionFaces::Face> faces;
   if (!VekSectionFaces(state_->pair, cutter, section, curves).Make(faces, lines, touches)) return false;
   Curves found = MakeCurves(lines, curves, touches, leftovers);
+  if (curves.IsLost()) return false;
   if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {
     const std::shared_ptr<VekSurSurPair>& widePair = RequireWidePair();
     const std::unique_ptr<VekSectionBySigns> wide = read(*widePair, GetReachedPart(*widePair, cutter));
