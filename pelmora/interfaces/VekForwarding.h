@@ -50,3 +50,17 @@ class VekForwarding : public Operations<Self, Interface, Wrapped> {
     return this->Call([&](Wrapped& op) { return (op.*operation)(std::forward<Arguments>(arguments)...); });
   }
 };
+
+// The implementation of an interface that has just the operations of a template that other interfaces of the object
+// share:
+//
+//   using VekIOzmThingImpl =
+//       VekForwardingAll<VekThingForwards, VekIOzmThing, IID_VekIOzmThing, VekThing, VekIOzmGeoOperatorImpl>;
+template <template <class> class Operations, class Interface, const GUID& kId, class Wrapped, class Parent>
+class VekForwardingAll : public Operations<VekForwarding<VekForwardingAll<Operations, Interface, kId, Wrapped, Parent>,
+                                                         Interface, kId, Wrapped, Parent>> {
+  using Base = Operations<VekForwarding<VekForwardingAll, Interface, kId, Wrapped, Parent>>;
+
+ public:
+  using Base::Base;
+};

@@ -1,5 +1,4 @@
 #include "VekIOzmLocalAnalysis1DImpl.h"
-#include "VekIOzmLocalAnalysis2DImpl.h"
 #include "VekIPGMLocalAnalysis2DImpl.h"
 #include "VekIPGMLocalComparison2DImpl.h"
 #include "VekIPGMMaxCurveCurvatureImpl.h"

@@ -1,15 +1,19 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmLocalAnalysis2D.h"
+#include "VekIOzmVirtualImpl.h"
 #include "VekIPGMLocalAnalysis2D.h"
 #include "VekIPGMVirtualImpl.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 
-class VekIPGMLocalAnalysis2DImpl
-    : public VekForwarding<VekIPGMLocalAnalysis2DImpl, VekIPGMLocalAnalysis2D, IID_VekIPGMLocalAnalysis2D,
-                           VekLocalAnalysis2D, VekIPGMVirtualImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekLocalAnalysis2DForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::To;
+  using typename Base::Op;
 
   void GetFirstFundamentalForm(double& E, double& F, double& G) override { To(&Op::GetFirstFundamentalForm, E, F, G); }
   void GetSecondFundamentalForm(double& L, double& M, double& N) override {
@@ -28,7 +32,19 @@ class VekIPGMLocalAnalysis2DImpl
   int ProjectVector(const VekMathVector& vector, double& a, double& b) override {
     return To(&Op::ProjectVector, vector, a, b);
   }
-  void ReservedSlot9() override { To(&Op::ReservedSlot9); }
   int IsARegularParam() override { return To(&Op::IsARegularParam); }
   void SetParam(const VekSurParam& param) override { To(&Op::SetParam, param); }
+};
+
+using VekIOzmLocalAnalysis2DImpl = VekForwardingAll<VekLocalAnalysis2DForwards, VekIOzmLocalAnalysis2D,
+                                                    IID_VekIOzmLocalAnalysis2D, VekLocalAnalysis2D, VekIOzmVirtualImpl>;
+
+class VekIPGMLocalAnalysis2DImpl
+    : public VekLocalAnalysis2DForwards<
+          VekForwarding<VekIPGMLocalAnalysis2DImpl, VekIPGMLocalAnalysis2D, IID_VekIPGMLocalAnalysis2D,
+                        VekLocalAnalysis2D, VekIPGMVirtualImpl>> {
+ public:
+  using VekLocalAnalysis2DForwards::VekLocalAnalysis2DForwards;
+
+  void ReservedSlot9() override { To(&Op::ReservedSlot9); }
 };

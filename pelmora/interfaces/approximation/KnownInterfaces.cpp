@@ -1,7 +1,5 @@
 #include "VekIOzmMathNurbsCurveToolsImpl.h"
 #include "VekIOzmMathNurbsSurfaceToolsImpl.h"
-#include "VekIOzmNurbsCurveToolsImpl.h"
-#include "VekIOzmNurbsSurfaceToolsImpl.h"
 #include "VekIPGMFrFApproxCurveImpl.h"
 #include "VekIPGMFrFApproxSurfaceImpl.h"
 #include "VekIPGMNurbsCurveToolsImpl.h"

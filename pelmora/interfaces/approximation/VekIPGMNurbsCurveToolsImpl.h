@@ -1,6 +1,8 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmGeoOperatorImpl.h"
+#include "VekIOzmNurbsCurveTools.h"
 #include "VekIPGMNurbsCurveTools.h"
 #include "pelmora/approximation/VekNurbsCurveTools.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
@@ -49,6 +51,10 @@ class VekNurbsCurveToolsForwards : public Base {
   }
   VekNurbsToolsInfo CheckKnots() override { return To(&Op::CheckKnots); }
 };
+
+using VekIOzmNurbsCurveToolsImpl =
+    VekForwardingAll<VekNurbsCurveToolsForwards, VekIOzmNurbsCurveTools, IID_VekIOzmNurbsCurveTools, VekNurbsCurveTools,
+                     VekIOzmGeoOperatorImpl>;
 
 class VekIPGMNurbsCurveToolsImpl
     : public VekNurbsCurveToolsForwards<

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmGeoOperatorImpl.h"
+#include "VekIOzmNurbsSurfaceTools.h"
 #include "VekIPGMNurbsSurfaceTools.h"
 #include "pelmora/approximation/VekNurbsSurfaceTools.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
@@ -88,6 +90,10 @@ class VekNurbsSurfaceToolsForwards : public Base {
   }
   VekNurbsToolsInfo CheckKnots() override { return To(&Op::CheckKnots); }
 };
+
+using VekIOzmNurbsSurfaceToolsImpl =
+    VekForwardingAll<VekNurbsSurfaceToolsForwards, VekIOzmNurbsSurfaceTools, IID_VekIOzmNurbsSurfaceTools,
+                     VekNurbsSurfaceTools, VekIOzmGeoOperatorImpl>;
 
 class VekIPGMNurbsSurfaceToolsImpl
     : public VekNurbsSurfaceToolsForwards<

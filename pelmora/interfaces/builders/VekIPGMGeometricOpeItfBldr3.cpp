@@ -3,8 +3,8 @@
 #include <iterator>
 
 #include "VekBuilderCivil.h"
+#include "VekCurveParameterizationImpls.h"
 #include "VekFactoryTools.h"
-#include "VekIOzmCurveUserParameterizationImpl.h"
 #include "VekIPGMBendOperatorImpl.h"
 #include "VekIPGMBoxUVFrom3DLoopImpl.h"
 #include "VekIPGMClash2DImpl.h"
@@ -16,7 +16,6 @@
 #include "VekIPGMCrvLengthsImpl.h"
 #include "VekIPGMCurveAffineSupportImpl.h"
 #include "VekIPGMCurveToCanonicImpl.h"
-#include "VekIPGMCurveUserParameterizationImpl.h"
 #include "VekIPGMDistanceCrvSurImpl.h"
 #include "VekIPGMDistanceMinCrvCrvImpl.h"
 #include "VekIPGMDistanceMinPtCrvImpl.h"

@@ -1,6 +1,5 @@
 #include "VekIOzmConfusionPtOnCrvPtOnCrvImpl.h"
 #include "VekIOzmConfusionPtOnSurPtOnSurImpl.h"
-#include "VekIOzmEdgeCurveComputationImpl.h"
 #include "VekIPGMConfusionCrvCrvImpl.h"
 #include "VekIPGMConfusionPtOnCrvPtOnCrvImpl.h"
 #include "VekIPGMConfusionPtOnSurPtOnSurImpl.h"

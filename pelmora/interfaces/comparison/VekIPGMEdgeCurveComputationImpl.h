@@ -1,15 +1,19 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmEdgeCurveComputation.h"
+#include "VekIOzmOperatorImpl.h"
 #include "VekIPGMEdgeCurveComputation.h"
 #include "VekIPGMOperatorImpl.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 
-class VekIPGMEdgeCurveComputationImpl
-    : public VekForwarding<VekIPGMEdgeCurveComputationImpl, VekIPGMEdgeCurveComputation,
-                           IID_VekIPGMEdgeCurveComputation, VekEdgeCurveComputation, VekIPGMOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekEdgeCurveComputationForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::To;
+  using typename Base::Op;
 
   VekEdgeCurve* GetEdgeCurve() const override { return To(&Op::GetEdgeCurve); }
   void SetParams(const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
@@ -20,6 +24,19 @@ class VekIPGMEdgeCurveComputationImpl
     To(&Op::SetLimits, limits1, limits2);
   }
   void SetMaxGap(double gap) override { To(&Op::SetMaxGap, gap); }
+};
+
+using VekIOzmEdgeCurveComputationImpl =
+    VekForwardingAll<VekEdgeCurveComputationForwards, VekIOzmEdgeCurveComputation, IID_VekIOzmEdgeCurveComputation,
+                     VekEdgeCurveComputation, VekIOzmOperatorImpl>;
+
+class VekIPGMEdgeCurveComputationImpl
+    : public VekEdgeCurveComputationForwards<
+          VekForwarding<VekIPGMEdgeCurveComputationImpl, VekIPGMEdgeCurveComputation, IID_VekIPGMEdgeCurveComputation,
+                        VekEdgeCurveComputation, VekIPGMOperatorImpl>> {
+ public:
+  using VekEdgeCurveComputationForwards::VekEdgeCurveComputationForwards;
+
   void SetEdgeCurve(VekEdgeCurve* edgeCurve1, VekEdgeCurve* edgeCurve2) override {
     To(&Op::SetEdgeCurve, edgeCurve1, edgeCurve2);
   }

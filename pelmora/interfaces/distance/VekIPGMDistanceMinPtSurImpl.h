@@ -1,6 +1,8 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmDistanceMinPtSur.h"
+#include "VekIOzmGeoOperatorImpl.h"
 #include "VekIPGMDistanceMinPtSur.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
@@ -36,6 +38,10 @@ class VekDistanceMinPtSurForwards : public Base {
   void SetBorderSolutionMode(bool counts) override { To(&Op::SetBorderSolutionMode, counts); }
   bool IsAnInteriorSolution() override { return To(&Op::IsAnInteriorSolution); }
 };
+
+using VekIOzmDistanceMinPtSurImpl =
+    VekForwardingAll<VekDistanceMinPtSurForwards, VekIOzmDistanceMinPtSur, IID_VekIOzmDistanceMinPtSur,
+                     VekDistanceMinPtSur, VekIOzmGeoOperatorImpl>;
 
 class VekIPGMDistanceMinPtSurImpl
     : public VekDistanceMinPtSurForwards<

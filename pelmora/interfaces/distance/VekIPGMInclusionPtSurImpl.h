@@ -1,15 +1,20 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmGeoOperatorImpl.h"
+#include "VekIOzmInclusionPtSur.h"
 #include "VekIPGMInclusionPtSur.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 
-class VekIPGMInclusionPtSurImpl
-    : public VekForwarding<VekIPGMInclusionPtSurImpl, VekIPGMInclusionPtSur, IID_VekIPGMInclusionPtSur,
-                           VekInclusionPtSur, VekIPGMGeoOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekInclusionPtSurForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::Call;
+  using Base::To;
+  using typename Base::Op;
 
   int GetNumberOfPoints() override { return To(&Op::GetNumberOfPoints); }
   void BeginningPoint() override { To(&Op::BeginningPoint); }
@@ -27,6 +32,19 @@ class VekIPGMInclusionPtSurImpl
     Call([&](Op& op) { op.SetPoint(point); });
   }
   void SetLimits(const VekSurLimits& limits) override { To(&Op::SetLimits, limits); }
+};
+
+using VekIOzmInclusionPtSurImpl =
+    VekForwardingAll<VekInclusionPtSurForwards, VekIOzmInclusionPtSur, IID_VekIOzmInclusionPtSur, VekInclusionPtSur,
+                     VekIOzmGeoOperatorImpl>;
+
+class VekIPGMInclusionPtSurImpl
+    : public VekInclusionPtSurForwards<
+          VekForwarding<VekIPGMInclusionPtSurImpl, VekIPGMInclusionPtSur, IID_VekIPGMInclusionPtSur, VekInclusionPtSur,
+                        VekIPGMGeoOperatorImpl>> {
+ public:
+  using VekInclusionPtSurForwards::VekInclusionPtSurForwards;
+
   double GetReservedValue() override { return To(&Op::GetReservedValue); }
   void SetBorderSolutionMode(bool counts) override { To(&Op::SetBorderSolutionMode, counts); }
   void SetFastMode(bool isFast) override { To(&Op::SetFastMode, isFast); }

@@ -1,6 +1,3 @@
-#include "VekIOzmIntersectionCrvCrvImpl.h"
-#include "VekIOzmIntersectionCrvSurImpl.h"
-#include "VekIOzmIntersectionSurSurImpl.h"
 #include "VekIPGMAutoIntersectionPCrvImpl.h"
 #include "VekIPGMGeoOctreeSolverImpl.h"
 #include "VekIPGMIntersectionCrvCrvImpl.h"

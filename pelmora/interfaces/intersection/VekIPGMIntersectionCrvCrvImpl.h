@@ -1,6 +1,8 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmIntersectionCrvCrv.h"
+#include "VekIOzmOperatorImpl.h"
 #include "VekIPGMIntersectionCrvCrv.h"
 #include "VekIPGMOperatorImpl.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
@@ -36,6 +38,10 @@ class VekIntersectionCrvCrvForwards : public Base {
   void SetCurve(VekCurve* second) override { To(&Op::SetCurve, second); }
   void UseLimits(const VekCrvLimits* first, const VekCrvLimits* second) override { To(&Op::UseLimits, first, second); }
 };
+
+using VekIOzmIntersectionCrvCrvImpl =
+    VekForwardingAll<VekIntersectionCrvCrvForwards, VekIOzmIntersectionCrvCrv, IID_VekIOzmIntersectionCrvCrv,
+                     VekIntersectionCrvCrv, VekIOzmOperatorImpl>;
 
 class VekIPGMIntersectionCrvCrvImpl
     : public VekIntersectionCrvCrvForwards<

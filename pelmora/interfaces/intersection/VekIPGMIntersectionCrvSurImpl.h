@@ -1,6 +1,8 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmGeoOperatorImpl.h"
+#include "VekIOzmIntersectionCrvSur.h"
 #include "VekIPGMIntersectionCrvSur.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -40,6 +42,10 @@ class VekIntersectionCrvSurForwards : public Base {
   void SetCurve(VekCurve* curve) override { To(&Op::SetCurve, curve); }
   void SetSurface(VekSurface* surface) override { To(&Op::SetSurface, surface); }
 };
+
+using VekIOzmIntersectionCrvSurImpl =
+    VekForwardingAll<VekIntersectionCrvSurForwards, VekIOzmIntersectionCrvSur, IID_VekIOzmIntersectionCrvSur,
+                     VekIntersectionCrvSur, VekIOzmGeoOperatorImpl>;
 
 class VekIPGMIntersectionCrvSurImpl
     : public VekIntersectionCrvSurForwards<

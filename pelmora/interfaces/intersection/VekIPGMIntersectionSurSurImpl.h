@@ -1,6 +1,8 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmGeoOperatorImpl.h"
+#include "VekIOzmIntersectionSurSur.h"
 #include "VekIPGMIntersectionSurSur.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -48,6 +50,10 @@ class VekIntersectionSurSurForwards : public Base {
   }
   void SetLimits(VekSurLimits* first, VekSurLimits* second) override { To(&Op::SetLimits, first, second); }
 };
+
+using VekIOzmIntersectionSurSurImpl =
+    VekForwardingAll<VekIntersectionSurSurForwards, VekIOzmIntersectionSurSur, IID_VekIOzmIntersectionSurSur,
+                     VekIntersectionSurSur, VekIOzmGeoOperatorImpl>;
 
 class VekIPGMIntersectionSurSurImpl
     : public VekIntersectionSurSurForwards<

@@ -1,9 +1,6 @@
-#include "VekIOzmCurveCurvilinearParameterizationImpl.h"
-#include "VekIOzmCurveUserParameterizationImpl.h"
+#include "VekCurveParameterizationImpls.h"
 #include "VekIOzmDynMassProperties1DImpl.h"
 #include "VekIPGMCrvLengthsImpl.h"
-#include "VekIPGMCurveCurvilinearParameterizationImpl.h"
-#include "VekIPGMCurveUserParameterizationImpl.h"
 #include "VekIPGMDynMassProperties1DImpl.h"
 #include "VekIPGMMassProperties1DImpl.h"
 

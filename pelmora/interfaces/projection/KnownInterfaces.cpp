@@ -1,5 +1,3 @@
-#include "VekIOzmProjectionCrvSurImpl.h"
-#include "VekIOzmProjectionPtCrvImpl.h"
 #include "VekIPGMCanonicalProjectionCrvSurImpl.h"
 #include "VekIPGMLayDownCrvSurImpl.h"
 #include "VekIPGMListOfProjectionCrvSurImpl.h"

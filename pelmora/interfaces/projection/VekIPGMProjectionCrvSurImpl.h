@@ -1,6 +1,8 @@
 #pragma once
 
 #include "VekForwarding.h"
+#include "VekIOzmGeoOperatorImpl.h"
+#include "VekIOzmProjectionCrvSur.h"
 #include "VekIPGMProjectionCrvSur.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 #include "pelmora/projection/VekProjectionCrvSur.h"
@@ -60,6 +62,10 @@ class VekProjectionCrvSurForwards : public Base {
   }
   void SetCurve(VekCurve* curve) override { To(&Op::SetCurve, curve); }
 };
+
+using VekIOzmProjectionCrvSurImpl =
+    VekForwardingAll<VekProjectionCrvSurForwards, VekIOzmProjectionCrvSur, IID_VekIOzmProjectionCrvSur,
+                     VekProjectionCrvSur, VekIOzmGeoOperatorImpl>;
 
 class VekIPGMProjectionCrvSurImpl
     : public VekProjectionCrvSurForwards<

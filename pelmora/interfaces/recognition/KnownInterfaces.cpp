@@ -1,4 +1,3 @@
-#include "VekIOzmConvertCurveToCanonicImpl.h"
 #include "VekIPGMConvertCurveToCanonicImpl.h"
 #include "VekIPGMCurveToCanonicImpl.h"
 #include "VekIPGMProfileRecognizerImpl.h"
