@@ -12,6 +12,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -100,23 +101,20 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmSt
                                                                         short versionOfStream) {
   VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
   const bool isSurface = stream.Read<bool>();
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  if (VekReportIf(versionOfStream < 2 || versionOfStream > kRecordVersion || !factory ||
-                  pack.GetNumberOfSurfaces() != isSurface))
+  VekPackedInput input(stream, configuration);
+  if (VekReportIf(versionOfStream < 2 || versionOfStream > kRecordVersion || !input.factory ||
+                  input.pack.GetNumberOfSurfaces() != isSurface))
     return nullptr;
-  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
-  const double ratio = scale ? scale->GetScaleRatio() : 1;
+  const double ratio = input.GetRatio();
   VekFrFApproxSurfaceSource source;
   std::vector<std::unique_ptr<VekMathFunctionXY>> functions;
   if (isSurface) {
-    source = VekFrFApproxSurfaceSource(pack.GetSurface());
+    source = VekFrFApproxSurfaceSource(input.pack.GetSurface());
   } else {
     const VekMathFunctionXY* parts[3];
     for (const VekMathFunctionXY*& part : parts) {
       VekMathFunctionXY* function = nullptr;
-      VekMathFunctionGeneral::UnStream(stream, function, factory->GetToleranceObject());
+      VekMathFunctionGeneral::UnStream(stream, function, input.factory->GetToleranceObject());
       if (!function) return nullptr;
       functions.emplace_back(function);
       if (ratio != 1) functions.emplace_back(function = new VekMathScaleFunctionXY(function, ratio, 1 / ratio));
@@ -139,7 +137,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmSt
     }
   }
   const double low[] = {lengths[0], lengths[2]}, high[] = {lengths[1], lengths[3]};
-  auto op = std::make_unique<VekFrFApproxSurfaceCx2>(factory, configuration, source, low, high, lengths[4]);
+  auto op = std::make_unique<VekFrFApproxSurfaceCx2>(input.factory, configuration, source, low, high, lengths[4]);
   op->OwnFunctions(std::move(functions));
   op->SetInternalMinLength(lengths[5]);
   op->SetMaxUsefulDeviation(lengths[6]);
@@ -153,8 +151,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmSt
   op->SetPreferenceCuts(lists[0][0], lists[1][0]);
   op->SetMandatoryCuts(lists[0][1], lists[1][1]);
   op->SetForbiddenCutZones(lists[0][2], lists[0][3], lists[1][2], lists[1][3]);
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekFrFApproxSurfaceCx2", &VekLoadVekFrFApproxSurfaceCx2);
 

@@ -16,6 +16,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPNurbs.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekToleranceOf.h"
@@ -339,22 +340,18 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsCurveToolkit(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  if (VekReportIf(!factory || pack.GetNumberOfCurves() != 1)) return nullptr;
-  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  VekPackedInput input(stream, configuration);
+  if (VekReportIf(!input.factory || input.pack.GetNumberOfCurves() != 1)) return nullptr;
   VekFrFStreamUtil reader;
-  if (scale) reader.ForceScaleRatio(scale->GetScaleRatio());
+  if (input.scale) reader.ForceScaleRatio(input.GetRatio());
   VekFrFNurbsMultiForm* form = nullptr;
   reader.ReadFrFNurbsMultiForm(stream, form);
   const std::unique_ptr<VekFrFNurbsMultiForm> owned(form);
-  auto op = std::make_unique<VekNurbsCurveToolsImp>(factory, configuration, pack.GetCurve());
+  auto op = std::make_unique<VekNurbsCurveToolsImp>(input.factory, configuration, input.pack.GetCurve());
   if (!form || IsFatal(op->GetStatus())) return nullptr;
   op->Take(*form);
   if (version >= kHasEdits) op->ReadEdit(stream, reader.GetScaleRatio());
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekNurbsCurveToolkit", &VekLoadVekNurbsCurveToolkit);
 

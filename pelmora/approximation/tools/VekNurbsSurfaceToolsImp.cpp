@@ -15,6 +15,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekSurEvalLocal.h"
 #include "VekToleranceOf.h"
@@ -360,22 +361,18 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsSurfaceToolkit(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  if (VekReportIf(!factory || pack.GetNumberOfSurfaces() != 1)) return nullptr;
-  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  VekPackedInput input(stream, configuration);
+  if (VekReportIf(!input.factory || input.pack.GetNumberOfSurfaces() != 1)) return nullptr;
   VekFrFStreamUtil reader;
-  if (scale) reader.ForceScaleRatio(scale->GetScaleRatio());
+  if (input.scale) reader.ForceScaleRatio(input.GetRatio());
   VekFrFNurbsBipar* form = nullptr;
   reader.ReadFrFNurbsBipar(stream, form);
   const std::unique_ptr<VekFrFNurbsBipar> owned(form);
-  auto op = std::make_unique<VekNurbsSurfaceToolsImp>(factory, configuration, pack.GetSurface());
+  auto op = std::make_unique<VekNurbsSurfaceToolsImp>(input.factory, configuration, input.pack.GetSurface());
   if (!form || IsFatal(op->GetStatus())) return nullptr;
   op->Take(*form);
   if (version >= kHasEdits) op->ReadEdits(stream, reader.GetScaleRatio());
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekNurbsSurfaceToolkit", &VekLoadVekNurbsSurfaceToolkit);
 

@@ -14,6 +14,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekSmoothEdge.h"
 #include "VekTimerOf.h"
@@ -170,25 +171,22 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfacesGridConcatenate(VekO
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   const int nU = stream.Read<int>();
   const int nV = stream.Read<int>();
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  const int count = pack.GetNumberOfSurfaces();
-  if (VekReportIf(!factory || count < 1 || count != nU * nV)) return nullptr;
-  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
-  const double ratio = scale ? scale->GetScaleRatio() : 1;
+  VekPackedInput input(stream, configuration);
+  const int count = input.pack.GetNumberOfSurfaces();
+  if (VekReportIf(!input.factory || count < 1 || count != nU * nV)) return nullptr;
+  const double ratio = input.GetRatio();
   std::vector<VekNurbsSurface*> surfaces;
   std::vector<int> flags[3];
   std::vector<double> ends[4];
   for (int k = 0; k < count; ++k) {
-    surfaces.push_back(static_cast<VekNurbsSurface*>(pack.GetSurface()));
+    surfaces.push_back(static_cast<VekNurbsSurface*>(input.pack.GetSurface()));
     for (auto& list : flags) stream.ReadLong(list.emplace_back());
     double four[4];
     stream.ReadDouble(four, 4);
     for (int c = 0; c < 4; ++c) ends[c].push_back(four[c] * ratio);
   }
   auto op = std::make_unique<VekSurfacesGridConcatenate>(
-      factory, configuration, surfaces.data(), nU, nV, flags[0].data(), flags[1].data(), flags[2].data(),
+      input.factory, configuration, surfaces.data(), nU, nV, flags[0].data(), flags[1].data(), flags[2].data(),
       ends[0].data(), ends[1].data(), ends[2].data(), ends[3].data());
   int options[4];
   for (int& option : options) stream.ReadLong(option);
@@ -200,8 +198,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfacesGridConcatenate(VekO
   if (!options[3]) op->MakeNoShapeOptimization();
   op->SetGlobalDeformationTolerance(tolerance * ratio);
   op->SetGTolerance(angle);
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekSurfacesGridConcatenate", &VekLoadVekSurfacesGridConcatenate, 1);
 

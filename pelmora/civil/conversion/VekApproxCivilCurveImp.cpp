@@ -82,8 +82,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxCivilCurveImp(VekOzmSt
   const VekCivilCurveEvaluatorImp* const borrowed = element.get();
   auto op = std::make_unique<VekApproxCivilCurveImp>(record.factory, record.configuration, borrowed,
                                                      VekMathInterval(start, end), record.plane, std::move(element));
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), record.scale.release());
-  return op.release();
+  return record.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekApproxCivilCurveImp", &VekLoadVekApproxCivilCurveImp);
 

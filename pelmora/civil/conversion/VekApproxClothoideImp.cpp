@@ -120,8 +120,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxClothoideImp(VekOzmStr
   auto op = std::make_unique<VekApproxClothoideImp>(
       record.factory, record.configuration, record.plane,
       std::unique_ptr<VekCivilHorizCurveDataImp>(static_cast<VekCivilHorizCurveDataImp*>(data.release())));
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), record.scale.release());
-  return op.release();
+  return record.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekApproxClothoideImp", &VekLoadVekApproxClothoideImp);
 

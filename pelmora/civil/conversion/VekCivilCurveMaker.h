@@ -8,11 +8,10 @@
 #include "VekGeoFactory.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekGeometryPack.h"
 
 // The common part of operators that make one curve on a plane: the status, the result, which is deleted with the
 // operator unless the caller takes it, and their records.
@@ -108,11 +107,8 @@ class VekCivilCurveMaker : public Interface {
 };
 
 // The data that WritePlane writes.
-struct VekCivilPlaneRecord {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekGeoFactory* factory = nullptr;
-  VekSurface* plane = nullptr;
-  std::unique_ptr<VekGeoQBRScaleManager> scale;
+struct VekCivilPlaneRecord : VekPackedInput {
+  VekSurface* plane;
 
   VekCivilPlaneRecord(VekOzmStream& stream, const char* operatorId);
 };

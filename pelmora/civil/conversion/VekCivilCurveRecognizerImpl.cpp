@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekSurParam.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/CivilFactories.h"
@@ -190,18 +191,15 @@ void VekCivilCurveRecognizerImpl::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCivilCurveRecognizerImpl(VekOzmStream& stream, short,
                                                                              short version) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekPCurve* const curve = pack.GetNumberOfCurves() == 1 ? dynamic_cast<VekPCurve*>(pack.GetCurve()) : nullptr;
+  VekPackedInput input(stream, configuration);
+  VekPCurve* const curve =
+      input.pack.GetNumberOfCurves() == 1 ? dynamic_cast<VekPCurve*>(input.pack.GetCurve()) : nullptr;
   if (!curve) VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekCivilCurveRecognizer", "Curve");
-  VekGeoFactory* factory = pack.GetFactory();
-  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
-  auto op = std::make_unique<VekCivilCurveRecognizerImpl>(factory, configuration, curve);
+  auto op = std::make_unique<VekCivilCurveRecognizerImpl>(input.factory, configuration, curve);
   double accuracy = 0;
-  if (version >= kHasAccuracy) VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, accuracy);
+  if (version >= kHasAccuracy) VekGeoQBRScaleManager::ReadDouble(input.scale.get(), stream, 1, accuracy);
   op->SetTolerance(accuracy);
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekCivilCurveRecognizerImpl", &VekLoadVekCivilCurveRecognizerImpl);
 

@@ -10,6 +10,7 @@
 #include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathFunctionXPrimitive.h"
+#include "VekPackedInput.h"
 #include "VekPlane.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurParam.h"
@@ -261,25 +262,22 @@ void VekUnfoldCreaseCurveToExtrudeProfileImpl::WriteInput(VekOzmStream& stream) 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekUnfoldCreaseCurveToExtrudeProfileImpl(VekOzmStream& stream, short,
                                                                                           short) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekPackedInput input(stream, configuration);
   VekCrvLimits limits;
-  VekPCurve* const crease = pack.GetNumberOfCurves() == 1 ? dynamic_cast<VekPCurve*>(pack.GetCurve(limits)) : nullptr;
+  VekPCurve* const crease =
+      input.pack.GetNumberOfCurves() == 1 ? dynamic_cast<VekPCurve*>(input.pack.GetCurve(limits)) : nullptr;
   if (!crease)
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekUnfoldCreaseCurveToExtrudeProfileImpl", "Curve");
-  VekGeoFactory* factory = pack.GetFactory();
-  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
-  const VekCrvParam creasePoint = VekGeoQBRScaleManager::ReadCrvParam(scale.get(), stream, crease);
+  const VekCrvParam creasePoint = VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, crease);
   VekMathVector extrusion, other;
   const double R = stream.Read<double>();
   stream.ReadVector(extrusion);
   stream.ReadVector(other);
   auto op = std::make_unique<VekUnfoldCreaseCurveToExtrudeProfileImpl>(
-      factory, configuration, VekMathDirection(extrusion), VekMathDirection(other), creasePoint, crease);
+      input.factory, configuration, VekMathDirection(extrusion), VekMathDirection(other), creasePoint, crease);
   op->SetLimits(limits);
   op->SetR(R);
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekUnfoldCreaseCurveToExtrudeProfileImpl",
                                     &VekLoadVekUnfoldCreaseCurveToExtrudeProfileImpl);

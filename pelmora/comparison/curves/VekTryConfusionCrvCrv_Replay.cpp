@@ -9,6 +9,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
 #include "VekWriteBanner.h"
@@ -93,16 +94,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
     configuration = VekCreateSoftwareConfiguration();
     stream.KeepConfiguration(configuration);
   }
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  if (VekReportIf(pack.GetNumberOfCurves() != 2 || !factory)) return nullptr;
-  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  VekPackedInput input(stream, configuration);
+  if (VekReportIf(input.pack.GetNumberOfCurves() != 2 || !input.factory)) return nullptr;
   VekCrvLimits limits1, limits2;
-  VekCurve *const curve1 = pack.GetCurve(limits1), *const curve2 = pack.GetCurve(limits2);
-  const double tolerance = VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1);
+  VekCurve *const curve1 = input.pack.GetCurve(limits1), *const curve2 = input.pack.GetCurve(limits2);
+  const double tolerance = VekGeoQBRScaleManager::ReadDouble(input.scale.get(), stream, 1);
   std::unique_ptr<VekTryConfusionCrvCrv> op(
-      VekCreateTryConfusionCrvCrv(factory, configuration, curve1, limits1, curve2, limits2, tolerance));
+      VekCreateTryConfusionCrvCrv(input.factory, configuration, curve1, limits1, curve2, limits2, tolerance));
   if (!op) return nullptr;
   uchar detectsInvalid = 0, stableReference = 0;
   if (versionOfStream >= 2) {
@@ -118,13 +116,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
     std::vector<VekCrvParam> on1(static_cast<size_t>(n));
     const std::unique_ptr<VekCrvParam[][2]> on2(new VekCrvParam[static_cast<size_t>(n)][2]);
     for (size_t i = 0; i < on1.size(); ++i) {
-      VekGeoQBRScaleManager::ReadCrvParam(scale.get(), stream, curve1, on1[i]);
-      VekGeoQBRScaleManager::ReadCrvParam(scale.get(), stream, curve2, on2[i][0]);
+      VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve1, on1[i]);
+      VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve2, on2[i][0]);
     }
     op->SetParamIncl(on1.data(), on2.get(), std::vector<int>(on1.size(), 1).data(), n);
   }
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekTryConfusionCrvCrv", &VekLoadVekTryConfusionCrvCrv, 4);
 

@@ -6,6 +6,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekPackedInput.h"
 #include "VekPoint.h"
 #include "VekReportIf.h"
 #include "VekSurface.h"
@@ -45,26 +46,22 @@ void VekCompareGeometryOpeImp::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStream& stream, short, short version) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekPackedInput input(stream, nullptr);
   const VekGeometry* geometry[2] = {nullptr, nullptr};
-  if (pack.GetNumberOfGeometry() == 2)
+  if (input.pack.GetNumberOfGeometry() == 2)
     for (const VekGeometry*& one : geometry) {
-      if (pack.GetNumberOfPoints() == 2) one = pack.GetPoint();
-      if (pack.GetNumberOfCurves() == 2) one = pack.GetCurve();
-      if (pack.GetNumberOfSurfaces() == 2) one = pack.GetSurface();
+      if (input.pack.GetNumberOfPoints() == 2) one = input.pack.GetPoint();
+      if (input.pack.GetNumberOfCurves() == 2) one = input.pack.GetCurve();
+      if (input.pack.GetNumberOfSurfaces() == 2) one = input.pack.GetSurface();
     }
   if (VekReportIf(!geometry[0] || !geometry[1])) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   constexpr double kEveryBit = 1e-38;
   auto context = std::make_unique<VekCompareContext>(nullptr, kEveryBit);
-  context->UnStream(factory, stream);
-  if (scale)
-    context = std::make_unique<VekCompareContext>(context->GetConfiguration(),
-                                                  context->GetTolerance() * scale->GetScaleRatio());
-  auto op = std::make_unique<VekCompareGeometryOpeImp>(factory, std::move(context));
-  ScaleManager::SetScaleManager(op.get(), scale);
+  context->UnStream(input.factory, stream);
+  if (input.scale)
+    context =
+        std::make_unique<VekCompareContext>(context->GetConfiguration(), context->GetTolerance() * input.GetRatio());
+  auto op = std::make_unique<VekCompareGeometryOpeImp>(input.factory, std::move(context));
   op->SetGeometries(geometry[0], geometry[1]);
   if (version >= kHasOptions) {
     uchar options[5] = {};
@@ -75,7 +72,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStr
     op->SetCheckMaximumLimits(options[3]);
     op->SetStoreSameComparedGeometries(options[4]);
   }
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekCompareGeometryOpe", &VekLoadVekCompareGeometryOpe, kVersion);
 

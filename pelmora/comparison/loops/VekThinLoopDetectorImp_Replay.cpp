@@ -9,6 +9,7 @@
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekThinLoopDetectorImp.h"
 #include "VekTolerance.h"
@@ -108,21 +109,17 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekThinLoopDetector(VekOzmStrea
     element.isPositive = isPositive;
     loop.Append(element);
   }
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  if (VekReportIf(!factory)) return nullptr;
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
-  ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance, "thinLoopTol");
-  if (pack.GetNumberOfCurves() == count && pack.GetNumberOfGeometry() == count)
+  VekPackedInput input(stream, configuration);
+  if (VekReportIf(!input.factory)) return nullptr;
+  ScaleManager::ReadDouble(input.scale.get(), stream, 1, tolerance, "thinLoopTol");
+  if (input.pack.GetNumberOfCurves() == count && input.pack.GetNumberOfGeometry() == count)
     for (PCurveDataElement& element : loop) {
-      VekCurve* const curve = pack.GetCurve(element.limits);
+      VekCurve* const curve = input.pack.GetCurve(element.limits);
       if (VekReportIf(!curve->IsATypeOf(VekPCurve::kType))) return nullptr;
       element.pCurve = static_cast<VekPCurve*>(curve);
     }
-  VekThinLoopDetector* const op = VekCreateThinLoopDetector(factory, configuration, tolerance, loop);
-  ScaleManager::SetScaleManager(op, scale.release());
-  return op;
+  return input.HandOver(
+      std::unique_ptr<VekThinLoopDetector>(VekCreateThinLoopDetector(input.factory, configuration, tolerance, loop)));
 }
 static const VekReplayLoader loader("VekThinLoopDetector", &VekLoadVekThinLoopDetector);
 

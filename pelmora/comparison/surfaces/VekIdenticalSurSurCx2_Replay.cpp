@@ -6,6 +6,7 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -42,18 +43,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIdenticalSurSur(VekOzmStream
     given = areBothGiven;
     if (version >= kHasFlagOfEach) stream.ReadBoolean(given);
   }
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (VekReportIf(pack.GetNumberOfSurfaces() != 2)) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekPackedInput input(stream, configuration);
+  if (VekReportIf(input.pack.GetNumberOfSurfaces() != 2)) return nullptr;
   VekSurLimits limits[2];
   VekSurface* surfaces[2];
-  for (int i = 0; i < 2; ++i) surfaces[i] = pack.GetSurface(limits[i]);
-  auto op = std::make_unique<VekIdenticalSurSurCx2>(factory, configuration, surfaces[0], surfaces[1]);
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale);
+  for (int i = 0; i < 2; ++i) surfaces[i] = input.pack.GetSurface(limits[i]);
+  auto op = std::make_unique<VekIdenticalSurSurCx2>(input.factory, configuration, surfaces[0], surfaces[1]);
   op->SetLimits(isGiven[0] ? &limits[0] : nullptr, isGiven[1] ? &limits[1] : nullptr);
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekIdenticalSurSur", &VekLoadVekIdenticalSurSur, kNewest);
 

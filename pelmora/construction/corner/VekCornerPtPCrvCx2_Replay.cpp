@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekReportIf.h"
@@ -70,29 +71,25 @@ void VekCornerPtPCrvCx2::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCornerPtPCrvCx2(VekOzmStream& stream, short, short) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekPackedInput input(stream, nullptr);
   VekCrvLimits limits;
-  const VekCurve* const curve = pack.GetNumberOfCurves() == 1 ? pack.GetCurve(limits) : nullptr;
+  const VekCurve* const curve = input.pack.GetNumberOfCurves() == 1 ? input.pack.GetCurve(limits) : nullptr;
   const VekPointOnSurface* points[2] = {nullptr, nullptr};
-  const int count = pack.GetNumberOfPoints();
+  const int count = input.pack.GetNumberOfPoints();
   for (int i = 0; i < count && count <= 2; ++i) {
-    const VekPoint* const point = pack.GetPoint();
+    const VekPoint* const point = input.pack.GetPoint();
     if (point && point->IsATypeOf(VekPointOnSurface::kType)) points[i] = static_cast<const VekPointOnSurface*>(point);
   }
   if (VekReportIf(!curve || !curve->IsATypeOf(VekPCurve::kType) || !points[0])) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  const double radius = ScaleManager::ReadDouble(scale, stream, 1);
+  const double radius = ScaleManager::ReadDouble(input.scale.get(), stream, 1);
   const short side = stream.Read<short>();
   const auto* const on = static_cast<const VekPCurve*>(curve);
-  VekCornerPtPCrv* const op =
-      points[1] ? VekCreateCornerPtPCrv(factory, configuration, points[0], on, points[1], radius, VekSkillUnrun)
-                : VekCreateCornerPtPCrv(factory, configuration, points[0], on, side, radius, VekSkillUnrun);
-  ScaleManager::SetScaleManager(op, scale);
+  std::unique_ptr<VekCornerPtPCrv> op(
+      points[1] ? VekCreateCornerPtPCrv(input.factory, configuration, points[0], on, points[1], radius, VekSkillUnrun)
+                : VekCreateCornerPtPCrv(input.factory, configuration, points[0], on, side, radius, VekSkillUnrun));
   op->SetLimits(on, limits);
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekCornerPtPCrvCx2", &VekLoadVekCornerPtPCrvCx2);
 

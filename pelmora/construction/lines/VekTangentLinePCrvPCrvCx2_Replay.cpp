@@ -6,6 +6,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPLine.h"
+#include "VekPackedInput.h"
 #include "VekPointOnCurve.h"
 #include "VekReportIf.h"
 #include "VekTimerOf.h"
@@ -32,23 +33,20 @@ void VekTangentLinePCrvPCrvCx2::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTangentLinePCrvPCrv(VekOzmStream& stream, short, short) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   const short checksSupports = stream.Read<short>();
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekPackedInput input(stream, configuration);
   const VekPCurve* curves[2] = {};
   VekCrvLimits limits[2];
-  for (int i = 0; i < 2 && pack.GetNumberOfCurves() == 2; ++i) {
-    VekCurve* const curve = pack.GetCurve(limits[i]);
+  for (int i = 0; i < 2 && input.pack.GetNumberOfCurves() == 2; ++i) {
+    VekCurve* const curve = input.pack.GetCurve(limits[i]);
     if (!curve || !curve->IsATypeOf(VekPCurve::kType)) break;
     curves[i] = static_cast<const VekPCurve*>(curve);
     VekGeoOpDebug::ShowAndExplicit(curve, i ? VekGeoOpDebug::_Colour_Turqoise : VekGeoOpDebug::_Colour_Yellow);
   }
   if (VekReportIf(!curves[0] || !curves[1])) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  auto* const op = new VekTangentLinePCrvPCrvCx2(factory, configuration, curves[0], curves[1], checksSupports);
-  ScaleManager::SetScaleManager(op, scale);
+  auto op =
+      std::make_unique<VekTangentLinePCrvPCrvCx2>(input.factory, configuration, curves[0], curves[1], checksSupports);
   for (int i = 0; i < 2; ++i) op->SetLimits(curves[i], limits[i]);
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekTangentLinePCrvPCrv", &VekLoadVekTangentLinePCrvPCrv, 1);
 
