@@ -19,8 +19,8 @@
 //     }
 //   };
 //
-// An interface is registered in KnownInterfaces.cpp of its family. One that others build on has its operations in a
-// template, `Forwards`, as VekIPGMConnectToolImpl.
+// An interface is registered in KnownInterfaces.cpp. One that others build on has its operations in a template,
+// `Forwards`, as VekIPGMConnectToolImpl.
 template <class Self, class Interface, const GUID& kId, class Wrapped, class Parent,
           template <class, class, class> class Operations = Parent::template Forwards>
 class VekForwarding : public Operations<Self, Interface, Wrapped> {
