@@ -116,15 +116,9 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     edit_->maxDegree = degree;
     return VekNurbsToolsOk;
   }
-  Info GetDegree(int& degree) override {
-    return Ask(degree, [](const VekKnotVector& knots) { return knots.GetDegree(); });
-  }
-  Info GetNumberOfKnots(int& count) override {
-    return Ask(count, [](const VekKnotVector& knots) { return knots.GetNumberOfKnots(); });
-  }
-  Info GetNumberOfControlPoints(int& count) override {
-    return Ask(count, [](const VekKnotVector& knots) { return knots.GetNumberOfControlPoints(); });
-  }
+  Info GetDegree(int& degree) override { return Ask(degree, &VekKnotVector::GetDegree); }
+  Info GetNumberOfKnots(int& count) override { return Ask(count, &VekKnotVector::GetNumberOfKnots); }
+  Info GetNumberOfControlPoints(int& count) override { return Ask(count, &VekKnotVector::GetNumberOfControlPoints); }
   Info GetKnot(int rank, double& value) override { return edit_ ? edit_->GetKnot(rank, value) : status_; }
   Info LocateKnot(double value, int& rank) override { return edit_ ? edit_->LocateKnot(value, rank) : status_; }
   Info CheckKnots() override { return edit_ ? edit_->CheckKnots() : status_; }
@@ -243,9 +237,8 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
   }
 
  private:
-  template <class Question>
-  Info Ask(int& answer, const Question& question) const {
-    if (edit_) answer = question(edit_->GetKnots());
+  Info Ask(int& answer, int (VekKnotVector::*question)() const) const {
+    if (edit_) answer = (edit_->GetKnots().*question)();
     return edit_ ? VekNurbsToolsOk : status_;
   }
   Info Do(Edit edit) {  // in a run of its own, so that the recorder sees it

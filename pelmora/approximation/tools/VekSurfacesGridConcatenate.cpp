@@ -20,7 +20,6 @@
 #include "VekTimerOf.h"
 #include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekReplayLoader.h"
 

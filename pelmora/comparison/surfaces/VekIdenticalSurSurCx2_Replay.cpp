@@ -12,7 +12,6 @@
 #include "VekTimerOf.h"
 #include "pelmora/comparison/VekIdenticalSurSurCx2.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
