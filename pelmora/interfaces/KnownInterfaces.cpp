@@ -95,6 +95,9 @@
 
 // Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
+    &VekIOzmGeoOperatorImpl::Record(),
+    &VekIPGMGeoOperatorImpl::Record(),
+    &VekIPGMConnectToolImpl::Record(),
     &VekIOzmLocalAnalysis1DImpl::Record(),
     &VekIOzmLocalAnalysis2DImpl::Record(),
     &VekIPGMLocalAnalysis2DImpl::Record(),

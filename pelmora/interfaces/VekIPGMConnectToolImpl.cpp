@@ -7,6 +7,3 @@ const VekOzmItfMetaClass& VekIPGMConnectToolImpl::VekIPGMConnectTool_MetaClass()
                                          VekConnectTool::StaticMetaClass(), &MakeRootItf, &MakeLinkedItf);
   return record;
 }
-
-// Registered at load time, so that the identifier is found before any tool was wrapped.
-[[maybe_unused]] static const VekOzmItfMetaClass& known = VekIPGMConnectToolImpl::VekIPGMConnectTool_MetaClass();

@@ -659,8 +659,6 @@ VekMetaClass* VekIPGMGeometricOpeItfBldr1::MetaObject() {
 
 // For hosts that look it up in the library.
 extern "C" PELMORA_EXPORT VekBaseUnknown* CreateBOAVekIPGMGeometricOpeItfBldr1VekIPGMGeometricOpeItfBldr1Impl(
-    VekBaseUnknown* object, VekBaseUnknown* owner);
-VekBaseUnknown* CreateBOAVekIPGMGeometricOpeItfBldr1VekIPGMGeometricOpeItfBldr1Impl(VekBaseUnknown* object,
-                                                                                    VekBaseUnknown* owner) {
+    VekBaseUnknown* object, VekBaseUnknown* owner) {
   return VekIPGMGeometricOpeItfBldr1Impl::Create(object, owner);
 }

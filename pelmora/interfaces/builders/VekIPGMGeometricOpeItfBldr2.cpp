@@ -611,8 +611,6 @@ VekMetaClass* VekIPGMGeometricOpeItfBldr2::MetaObject() {
 
 // For hosts that look it up in the library.
 extern "C" PELMORA_EXPORT VekBaseUnknown* CreateBOAVekIPGMGeometricOpeItfBldr2VekIPGMGeometricOpeItfBldr2Impl(
-    VekBaseUnknown* object, VekBaseUnknown* owner);
-VekBaseUnknown* CreateBOAVekIPGMGeometricOpeItfBldr2VekIPGMGeometricOpeItfBldr2Impl(VekBaseUnknown* object,
-                                                                                    VekBaseUnknown* owner) {
+    VekBaseUnknown* object, VekBaseUnknown* owner) {
   return VekIPGMGeometricOpeItfBldr2Impl::Create(object, owner);
 }

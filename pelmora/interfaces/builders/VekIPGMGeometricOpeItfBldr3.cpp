@@ -621,8 +621,6 @@ VekMetaClass* VekIPGMGeometricOpeItfBldr3::MetaObject() {
 
 // For hosts that look it up in the library.
 extern "C" PELMORA_EXPORT VekBaseUnknown* CreateBOAVekIPGMGeometricOpeItfBldr3VekIPGMGeometricOpeItfBldr3Impl(
-    VekBaseUnknown* object, VekBaseUnknown* owner);
-VekBaseUnknown* CreateBOAVekIPGMGeometricOpeItfBldr3VekIPGMGeometricOpeItfBldr3Impl(VekBaseUnknown* object,
-                                                                                    VekBaseUnknown* owner) {
+    VekBaseUnknown* object, VekBaseUnknown* owner) {
   return VekIPGMGeometricOpeItfBldr3Impl::Create(object, owner);
 }
