@@ -8,6 +8,7 @@
 #include "VekExtrapolationFixed.h"
 #include "VekFactoryTools.h"
 #include "VekProcOffsetSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
@@ -210,19 +211,13 @@ Diagnostic Conclude(const ContextExtrapolation::Result& result, Diagnostic ifFir
   return result.grown == 1 ? ifFirst : result.grown == 2 ? ifSecond : result.answer;
 }
 
-bool HasMissing(const double* point, const double* direction) {
-  if (point && direction) return false;
-  VekOzmnull();
-  return true;
-}
-
 }  // namespace
 
 Diagnostic VekContextExtrapol(VekGeoFactory* factory, VekCurve* c1, const VekCrvLimits& working1,
                               const VekCrvLimits& maximal1, VekCurve* c2, const VekCrvLimits& working2,
                               const VekCrvLimits& maximal2, const double* point, double* direction,
                               VekSoftwareConfiguration* configuration) {
-  if (HasMissing(point, direction) || VekReportMissing(c1, c2)) return ContextExtrapol_NotDone;
+  if (VekReportIf(!point || !direction) || VekReportMissing(c1, c2)) return ContextExtrapol_NotDone;
   const Element first(c1, working1, maximal1, point, direction);
   const Element second(c2, working2, maximal2, point + 1, direction + 1);
   return Conclude(ContextExtrapolation(factory, configuration).Run(first, second), ContextExtrapol_FirstCurve,
@@ -233,7 +228,7 @@ Diagnostic VekContextExtrapol(VekGeoFactory* factory, VekSurface* s1, const VekS
                               const VekSurLimits& maximal1, VekSurface* s2, const VekSurLimits& working2,
                               const VekSurLimits& maximal2, const double* point, double* direction,
                               VekSoftwareConfiguration* configuration) {
-  if (HasMissing(point, direction) || VekReportMissing(s1, s2)) return ContextExtrapol_NotDone;
+  if (VekReportIf(!point || !direction) || VekReportMissing(s1, s2)) return ContextExtrapol_NotDone;
   const Element first(s1, working1, maximal1, point, direction);
   const Element second(s2, working2, maximal2, point + 2, direction + 2);
   return Conclude(ContextExtrapolation(factory, configuration).Run(first, second), ContextExtrapol_First,
@@ -244,7 +239,7 @@ Diagnostic VekContextExtrapol(VekGeoFactory* factory, VekSurface* surface, const
                               const VekSurLimits& maximalS, VekCurve* curve, const VekCrvLimits& workingC,
                               const VekCrvLimits& maximalC, const double* wuv, double* direction,
                               VekSoftwareConfiguration* configuration) {
-  if (HasMissing(wuv, direction) || VekReportMissing(surface, curve)) return ContextExtrapol_NotDone;
+  if (VekReportIf(!wuv || !direction) || VekReportMissing(surface, curve)) return ContextExtrapol_NotDone;
   const Element first(surface, workingS, maximalS, wuv + 1, direction + 1);
   const Element second(curve, workingC, maximalC, wuv, direction);
   return Conclude(ContextExtrapolation(factory, configuration).Run(first, second), ContextExtrapol_Surface,
@@ -256,7 +251,7 @@ Diagnostic VekContextExtrapol(VekGeoFactory* factory, VekSurface* s1, const VekS
                               const VekSurLimits& maximal2, VekSurface* s3, const VekSurLimits& working3,
                               const VekSurLimits& maximal3, const double* point, double* direction,
                               VekSoftwareConfiguration* configuration) {
-  if (HasMissing(point, direction) || VekReportMissing(s1, s2, s3)) return ContextExtrapol_NotDone;
+  if (VekReportIf(!point || !direction) || VekReportMissing(s1, s2, s3)) return ContextExtrapol_NotDone;
   const Element all[] = {{s1, working1, maximal1, point, direction},
                          {s2, working2, maximal2, point + 2, direction + 2},
                          {s3, working3, maximal3, point + 4, direction + 4}};
