@@ -12,13 +12,13 @@ class VekCurve;
 class VekFrFApproxCutting;
 class VekFrFApproxFunctionX;
 class VekGeoFactory;
-class VekGeoQBRScaleManager;
 class VekMathFunctionX;
 class VekOzmOutput;
 class VekOzmStream;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
+struct VekReplayedInput;
 
 // The input of a curve approximation: a curve between limits, functions over an interval, as coordinates in space or as
 // u and v on a support, or an element of an alignment, which lies on a support.
@@ -40,11 +40,9 @@ class VekApproxInputGeoInfo : public VekPooled {
 
   bool IsStreamable(int version) const;
   void Write(VekOzmStream& stream, VekGeoFactory* factory, VekSoftwareConfiguration* configuration) const;
-  // Null when the record holds no such input. Brings the input to the scale of the replay: then there is a manager, and
-  // the factory is that of the scaled model.
+  // Null when the record holds no such input. Brings the input to the scale of the replay.
   static std::unique_ptr<VekApproxInputGeoInfo> Read(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
-                                                     VekGeoFactory*& factory,
-                                                     std::unique_ptr<VekGeoQBRScaleManager>& scale);
+                                                     VekReplayedInput& replay);
   void Dump(VekOzmOutput& out) const;
 
  private:

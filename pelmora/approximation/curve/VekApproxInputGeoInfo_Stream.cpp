@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekSurface.h"
 #include "VekTemporary.h"
 #include "VekToleranceOf.h"
@@ -56,14 +57,12 @@ void VekApproxInputGeoInfo::Write(VekOzmStream& stream, VekGeoFactory* factory,
 
 std::unique_ptr<VekApproxInputGeoInfo> VekApproxInputGeoInfo::Read(VekOzmStream& stream,
                                                                    VekSoftwareConfiguration* configuration,
-                                                                   VekGeoFactory*& factory,
-                                                                   std::unique_ptr<VekGeoQBRScaleManager>& scale) {
+                                                                   VekReplayedInput& replay) {
   const int kind = stream.Read<int>();
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  factory = pack.GetFactory();
-  if (!factory || pack.GetNumberOfGeometry() != 1) return nullptr;
-  scale.reset(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  VekPackedInput packed(stream, configuration);
+  VekGeometryPack& pack = packed.pack;
+  if (!packed.factory || pack.GetNumberOfGeometry() != 1) return nullptr;
+  replay = std::move(packed);
   if (kind == kCurve || kind == kCurveInSpace) {
     if (pack.GetNumberOfCurves() != 1) return nullptr;
     VekCrvLimits limits;
@@ -73,11 +72,11 @@ std::unique_ptr<VekApproxInputGeoInfo> VekApproxInputGeoInfo::Read(VekOzmStream&
   VekSurface* support = (kind == kFunctionsOnSupport || kind == kElement) && pack.GetNumberOfSurfaces() == 1
                             ? pack.GetSurface()
                             : nullptr;
-  const double low = VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1);
-  const double high = VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1);
+  const double low = VekGeoQBRScaleManager::ReadDouble(replay.scale.get(), stream, 1);
+  const double high = VekGeoQBRScaleManager::ReadDouble(replay.scale.get(), stream, 1);
   if (kind == kElement) {
     std::unique_ptr<const VekCivilCurveEvaluatorImp> element(
-        VekCivilCurveEvaluatorImp::UnStream(stream, configuration, VekToleranceOf(factory), scale.get()));
+        VekCivilCurveEvaluatorImp::UnStream(stream, configuration, VekToleranceOf(replay.factory), replay.scale.get()));
     auto input = std::make_unique<VekApproxInputGeoInfo>(element.get(), VekMathInterval(low, high), support);
     input->ownedElement_ = std::move(element);
     return input;
@@ -86,11 +85,11 @@ std::unique_ptr<VekApproxInputGeoInfo> VekApproxInputGeoInfo::Read(VekOzmStream&
   std::vector<const VekMathFunctionX*> functions;
   for (int i = 0; i < (support ? 2 : 3); ++i) {
     VekMathFunctionX* function = nullptr;
-    VekMathFunctionGeneral::UnStream(stream, function, VekToleranceOf(factory));
+    VekMathFunctionGeneral::UnStream(stream, function, VekToleranceOf(replay.factory));
     if (!function) return nullptr;
     owned.emplace_back(function);
-    if (scale && scale->GetScaleRatio() != 1) {  // its variable and values are lengths
-      function = VekCreateScaledFunction(scale->GetScaleRatio(), function, VekMathAttrScaleOption(0, 0),
+    if (replay.GetRatio() != 1) {  // its variable and values are lengths
+      function = VekCreateScaledFunction(replay.GetRatio(), function, VekMathAttrScaleOption(0, 0),
                                          VekMathAttrScaleOption(1, 1));
       owned.emplace_back(function);
     }

@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReportIf.h"
+#include "VekScaledInput.h"
 #include "VekWriteBanner.h"
 #include "pelmora/approximation/VekFrFApproxCurveCx2.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -86,11 +87,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxCurveCx2(VekOzmStre
                                                                       short versionOfStream) {
   if (VekReportIf(versionOfStream != kRecordVersion)) return nullptr;
   VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
-  VekGeoFactory* factory = nullptr;
-  std::unique_ptr<VekGeoQBRScaleManager> scale;
-  std::unique_ptr<VekApproxInputGeoInfo> input = VekApproxInputGeoInfo::Read(stream, configuration, factory, scale);
+  VekReplayedInput replay;
+  std::unique_ptr<VekApproxInputGeoInfo> input = VekApproxInputGeoInfo::Read(stream, configuration, replay);
   if (VekReportIf(!input)) return nullptr;
-  const double ratio = scale ? scale->GetScaleRatio() : 1;
+  const double ratio = replay.GetRatio();
   const double tolerance = stream.Read<double>();
   const double minLength = stream.Read<double>();
   VekRawColldouble preferred, first;
@@ -106,7 +106,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxCurveCx2(VekOzmStre
   stream.ReadKnotVector(knots);
   const std::unique_ptr<VekKnotVector> ownedKnots(knots);
 
-  auto op = std::make_unique<VekFrFApproxCurveCx2>(factory, configuration, std::move(input), ratio * tolerance);
+  auto op = std::make_unique<VekFrFApproxCurveCx2>(replay.factory, configuration, std::move(input), ratio * tolerance);
   op->SetInternalMinLength(ratio * minLength);
   op->SetPreferenceCuts(preferred);
   op->SetFirstRankPreferenceCuts(first);
@@ -119,8 +119,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxCurveCx2(VekOzmStre
   if (flags[1]) op->SetToleranceIn3D();
   if (flags[2]) op->SetDoubleInsertion();
   if (flags[3]) op->SetC0Knots();
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return replay.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekFrFApproxCurveCx2", &VekLoadVekFrFApproxCurveCx2);
 
