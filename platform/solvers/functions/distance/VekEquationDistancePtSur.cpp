@@ -30,7 +30,7 @@ void Combine(const T (&s)[3][10], int order, T* f) {
 VekEquationDistancePtSur::VekEquationDistancePtSur(VekSoftwareConfiguration*, const double P[3],
                                                    const VekMathFunctionXY* X, const VekMathFunctionXY* Y,
                                                    const VekMathFunctionXY* Z, const VekTolerance& tolerance)
-    : VekMathBasisFunctionXY(tolerance, 2, 1), S_{X, Y, Z}, native_(0x7F) {
+    : VekMathJetFunctionXY(tolerance, 2, 1), S_{X, Y, Z}, native_(0x7F) {
   SetPoint(P);
   for (const VekMathFunctionXY*& s : S_) {
     if (!s) {
@@ -63,104 +63,23 @@ int VekEquationDistancePtSur::GetDirectComponents(int n, const VekMathFunctionGe
   return 3;
 }
 
-double VekEquationDistancePtSur::Eval(const double& x, const double& y) const {
-  double sum = 0.0;
-  for (int i = 0; i < 3; ++i) {
-    const double d = S_[i]->Eval(x, y) - P_[i];
-    sum += d * d;
-  }
-  return sum;
-}
-
-void VekEquationDistancePtSur::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
-                                    double* fxx, double* fxy, double* fyy) const {
-  if (!(options & VekEvalUpToSecond)) return;
-  const int order = options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0;
-  double s[3][10], jet[10];
+void VekEquationDistancePtSur::EvalJet(double x, double y, int order, double* jet) const {
+  double s[3][10];
   for (int i = 0; i < 3; ++i) {
     VekMathJet::Of(*S_[i], x, y, order, s[i]);
     s[i][0] -= P_[i];
   }
   Combine(s, order, jet);
-  double* const out[6] = {f, fx, fy, fxx, fxy, fyy};
-  const int bits[6] = {1, 2, 2, 4, 4, 4};
-  for (int i = 0; i < 6; ++i)
-    if (options & bits[i] && out[i]) *out[i] = jet[i];
 }
 
-double VekEquationDistancePtSur::EvalFirstDerivX(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalFirst, nullptr, &value, nullptr, nullptr, nullptr, nullptr);
-  return value;
-}
-
-double VekEquationDistancePtSur::EvalFirstDerivY(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalFirst, nullptr, nullptr, &value, nullptr, nullptr, nullptr);
-  return value;
-}
-
-double VekEquationDistancePtSur::EvalSecondDerivX2(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, &value, nullptr, nullptr);
-  return value;
-}
-
-double VekEquationDistancePtSur::EvalSecondDerivXY(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, &value, nullptr);
-  return value;
-}
-
-double VekEquationDistancePtSur::EvalSecondDerivY2(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, nullptr, &value);
-  return value;
-}
-
-namespace {
-
-VekMathInterval Image(const VekMathFunctionXY* const* S, const double* P, const VekMathInterval& x,
-                      const VekMathInterval& y, const VekTolerance& tolerance, int order, int index) {
-  VekMathInterval s[3][10], jet[10];
+void VekEquationDistancePtSur::EvalJet(const VekMathInterval& x, const VekMathInterval& y,
+                                       const VekTolerance& tolerance, int order, VekMathInterval* jet) const {
+  VekMathInterval s[3][10];
   for (int i = 0; i < 3; ++i) {
-    VekMathJet::Of(*S[i], x, y, tolerance, order, s[i]);
-    s[i][0] = s[i][0] - P[i];
+    VekMathJet::Of(*S_[i], x, y, tolerance, order, s[i]);
+    s[i][0] = s[i][0] - P_[i];
   }
   Combine(s, order, jet);
-  return jet[index];
-}
-
-}  // namespace
-
-VekMathInterval VekEquationDistancePtSur::Eval(const VekMathInterval& x, const VekMathInterval& y,
-                                               const VekTolerance& tolerance) const {
-  return Image(S_, P_, x, y, tolerance, 0, 0);
-}
-
-VekMathInterval VekEquationDistancePtSur::EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,
-                                                          const VekTolerance& tolerance) const {
-  return Image(S_, P_, x, y, tolerance, 1, 1);
-}
-
-VekMathInterval VekEquationDistancePtSur::EvalFirstDerivY(const VekMathInterval& x, const VekMathInterval& y,
-                                                          const VekTolerance& tolerance) const {
-  return Image(S_, P_, x, y, tolerance, 1, 2);
-}
-
-VekMathInterval VekEquationDistancePtSur::EvalSecondDerivX2(const VekMathInterval& x, const VekMathInterval& y,
-                                                            const VekTolerance& tolerance) const {
-  return Image(S_, P_, x, y, tolerance, 2, 3);
-}
-
-VekMathInterval VekEquationDistancePtSur::EvalSecondDerivXY(const VekMathInterval& x, const VekMathInterval& y,
-                                                            const VekTolerance& tolerance) const {
-  return Image(S_, P_, x, y, tolerance, 2, 4);
-}
-
-VekMathInterval VekEquationDistancePtSur::EvalSecondDerivY2(const VekMathInterval& x, const VekMathInterval& y,
-                                                            const VekTolerance& tolerance) const {
-  return Image(S_, P_, x, y, tolerance, 2, 5);
 }
 
 void VekEquationDistancePtSur::EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f,

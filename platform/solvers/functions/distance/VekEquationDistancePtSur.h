@@ -1,11 +1,13 @@
 #pragma once
 
 #include "VekMathBasisFunctionXY.h"
+#include "VekMathJetFunctionXY.h"
 
 class VekMathPoint;
 
 // The squared distance from a point to the point (x, y) of a surface. Reused for many points through SetPoint.
-class PELMORA_EXPORT VekEquationDistancePtSur : public VekMathBasisFunctionXY {
+class PELMORA_EXPORT VekEquationDistancePtSur
+    : public VekMathJetFunctionXY<VekEquationDistancePtSur, VekMathBasisFunctionXY> {
  public:
   VekEquationDistancePtSur(VekSoftwareConfiguration*, const double P[3], const VekMathFunctionXY* X,
                            const VekMathFunctionXY* Y, const VekMathFunctionXY* Z, const VekTolerance&);
@@ -18,25 +20,9 @@ class PELMORA_EXPORT VekEquationDistancePtSur : public VekMathBasisFunctionXY {
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
 
-  double Eval(const double& x, const double& y) const override;
-  void Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy, double* fxx, double* fxy,
-            double* fyy) const override;
-  double EvalFirstDerivX(const double& x, const double& y) const override;
-  double EvalFirstDerivY(const double& x, const double& y) const override;
-  double EvalSecondDerivX2(const double& x, const double& y) const override;
-  double EvalSecondDerivXY(const double& x, const double& y) const override;
-  double EvalSecondDerivY2(const double& x, const double& y) const override;
-  VekMathInterval Eval(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&) const override;
-  VekMathInterval EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,
-                                  const VekTolerance&) const override;
-  VekMathInterval EvalFirstDerivY(const VekMathInterval& x, const VekMathInterval& y,
-                                  const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivX2(const VekMathInterval& x, const VekMathInterval& y,
-                                    const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivXY(const VekMathInterval& x, const VekMathInterval& y,
-                                    const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivY2(const VekMathInterval& x, const VekMathInterval& y,
-                                    const VekTolerance&) const override;
+  void EvalJet(double x, double y, int order, double* jet) const;
+  void EvalJet(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&, int order,
+               VekMathInterval* jet) const;
   using VekMathBasisFunctionXY::EvalGrid;
   void EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f, double* fx, double* fy,
                 double* fxx, double* fxy, double* fyy) const override;

@@ -30,7 +30,7 @@ void Sum(const double s[10][3], std::initializer_list<std::pair<int, int>> pairs
 
 VekNormalSquareNormFunction::VekNormalSquareNormFunction(const VekMathFunctionXY* X, const VekMathFunctionXY* Y,
                                                          const VekMathFunctionXY* Z, const VekTolerance& tolerance)
-    : VekMathBasisFunctionXY(tolerance, 0, 1), S_{X, Y, Z} {
+    : VekMathJetFunctionXY(tolerance, 0, 1), S_{X, Y, Z} {
   int native = 0xFF;
   for (const VekMathFunctionXY*& s : S_) {
     if (!s) {
@@ -52,76 +52,46 @@ int VekNormalSquareNormFunction::GetDirectComponents(int n, const VekMathFunctio
   return 3;
 }
 
-double VekNormalSquareNormFunction::Eval(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalValue, &value, nullptr, nullptr, nullptr, nullptr, nullptr);
-  return value;
-}
-
-void VekNormalSquareNormFunction::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
-                                       double* fxx, double* fxy, double* fyy) const {
-  if (!(options & VekEvalUpToSecond)) return;
-  const int order = options & VekEvalSecond ? 3 : options & VekEvalFirst ? 2 : 1;
+void VekNormalSquareNormFunction::EvalJet(double x, double y, int order, double* jet) const {
   double s[10][3];
   for (int i = 0; i < 3; ++i) {
-    double jet[10];
-    VekMathJet::Of(*S_[i], x, y, order, jet);
-    for (int k = 1; k < VekMathJet::kSize[order]; ++k) s[k][i] = jet[k];
+    double own[10];
+    VekMathJet::Of(*S_[i], x, y, order + 1, own);
+    for (int k = 1; k < VekMathJet::kSize[order + 1]; ++k) s[k][i] = own[k];
   }
   double n[3], nx[3], ny[3], second[3];
   Sum(s, {{1, 2}}, n);
-  if (options & VekEvalValue && f) *f = Dot(n, n);
-  if (order < 2) return;
+  jet[0] = Dot(n, n);
+  if (order < 1) return;
   Sum(s, {{3, 2}, {1, 4}}, nx);
   Sum(s, {{4, 2}, {1, 5}}, ny);
-  if (options & VekEvalFirst && fx) *fx = 2.0 * Dot(n, nx);
-  if (options & VekEvalFirst && fy) *fy = 2.0 * Dot(n, ny);
-  if (!(options & VekEvalSecond)) return;
+  jet[1] = 2.0 * Dot(n, nx);
+  jet[2] = 2.0 * Dot(n, ny);
+  if (order < 2) return;
   Sum(s, {{6, 2}, {3, 4}, {3, 4}, {1, 7}}, second);
-  if (fxx) *fxx = 2.0 * (Dot(nx, nx) + Dot(n, second));
+  jet[3] = 2.0 * (Dot(nx, nx) + Dot(n, second));
   Sum(s, {{7, 2}, {3, 5}, {1, 8}}, second);  // Sxy x Sxy is null
-  if (fxy) *fxy = 2.0 * (Dot(nx, ny) + Dot(n, second));
+  jet[4] = 2.0 * (Dot(nx, ny) + Dot(n, second));
   Sum(s, {{8, 2}, {4, 5}, {4, 5}, {1, 9}}, second);
-  if (fyy) *fyy = 2.0 * (Dot(ny, ny) + Dot(n, second));
+  jet[5] = 2.0 * (Dot(ny, ny) + Dot(n, second));
 }
 
-double VekNormalSquareNormFunction::EvalFirstDerivX(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalFirst, nullptr, &value, nullptr, nullptr, nullptr, nullptr);
-  return value;
-}
-
-double VekNormalSquareNormFunction::EvalFirstDerivY(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalFirst, nullptr, nullptr, &value, nullptr, nullptr, nullptr);
-  return value;
-}
-
-double VekNormalSquareNormFunction::EvalSecondDerivX2(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, &value, nullptr, nullptr);
-  return value;
-}
-
-double VekNormalSquareNormFunction::EvalSecondDerivXY(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, &value, nullptr);
-  return value;
-}
-
-double VekNormalSquareNormFunction::EvalSecondDerivY2(const double& x, const double& y) const {
-  double value;
-  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, nullptr, &value);
-  return value;
-}
-
-VekMathInterval VekNormalSquareNormFunction::Eval(const VekMathInterval& x, const VekMathInterval& y,
-                                                  const VekTolerance& tolerance) const {
+void VekNormalSquareNormFunction::EvalJet(const VekMathInterval& x, const VekMathInterval& y,
+                                          const VekTolerance& tolerance, int order, VekMathInterval* jet) const {
   VekMathInterval dx[3], dy[3], n[3];
   for (int i = 0; i < 3; ++i)
     dx[i] = S_[i]->EvalFirstDerivX(x, y, tolerance), dy[i] = S_[i]->EvalFirstDerivY(x, y, tolerance);
   Cross(dx, dy, n);
-  return square(n[0]) + square(n[1]) + square(n[2]);
+  jet[0] = square(n[0]) + square(n[1]) + square(n[2]);
+  if (order > 0) {
+    jet[1] = VekMathFunctionXY::EvalFirstDerivX(x, y, tolerance);
+    jet[2] = VekMathFunctionXY::EvalFirstDerivY(x, y, tolerance);
+  }
+  if (order > 1) {
+    jet[3] = VekMathFunctionXY::EvalSecondDerivX2(x, y, tolerance);
+    jet[4] = VekMathFunctionXY::EvalSecondDerivXY(x, y, tolerance);
+    jet[5] = VekMathFunctionXY::EvalSecondDerivY2(x, y, tolerance);
+  }
 }
 
 void VekNormalSquareNormFunction::EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f,
