@@ -1,12 +1,14 @@
 #pragma once
 
 #include "VekMathBasisFunctionXY.h"
+#include "VekMathJetFunctionXY.h"
 #include "VekMathParts.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 // The squared height of a point S(x, y) of a surface above a plane, which is given by a point and its normal. The
 // normal must have length 1. The coordinate functions are borrowed.
-class PELMORA_EXPORT VekEquationDistanceSurPln : public VekMathBasisFunctionXY {
+class PELMORA_EXPORT VekEquationDistanceSurPln
+    : public VekMathJetFunctionXY<VekEquationDistanceSurPln, VekMathBasisFunctionXY> {
  public:
   VekEquationDistanceSurPln(VekSoftwareConfiguration* configuration, const double origin[3], const double normal[3],
                             const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z,
@@ -18,30 +20,16 @@ class PELMORA_EXPORT VekEquationDistanceSurPln : public VekMathBasisFunctionXY {
     return s_.Components(n, components);
   }
 
-  using VekMathBasisFunctionXY::Eval;
-  double Eval(const double& x, const double& y) const override;
-  void Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy, double* fxx, double* fxy,
-            double* fyy) const override;
-  double EvalFirstDerivX(const double& x, const double& y) const override;
-  double EvalFirstDerivY(const double& x, const double& y) const override;
-  double EvalSecondDerivX2(const double& x, const double& y) const override;
-  double EvalSecondDerivXY(const double& x, const double& y) const override;
-  double EvalSecondDerivY2(const double& x, const double& y) const override;
-  VekMathInterval Eval(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&) const override;
-  VekMathInterval EvalFirstDerivX(const VekMathInterval&, const VekMathInterval&, const VekTolerance&) const override;
-  VekMathInterval EvalFirstDerivY(const VekMathInterval&, const VekMathInterval&, const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivX2(const VekMathInterval&, const VekMathInterval&, const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivXY(const VekMathInterval&, const VekMathInterval&, const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivY2(const VekMathInterval&, const VekMathInterval&, const VekTolerance&) const override;
+  void EvalJet(double x, double y, int order, double* jet) const;
+  void EvalJet(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&, int order,
+               VekMathInterval* jet) const;
   VekMathFunctionXY* Duplicate() const override { return new VekEquationDistanceSurPln(*this); }
   bool GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const override;
 
  private:
-  // The function and its derivatives: x, y, xx, xy, yy. Intervals are evaluated with a tolerance.
+  // Intervals are evaluated with a tolerance.
   template <class T, class... Tolerance>
-  void EvalJet(const T& x, const T& y, int order, T jet[6], const Tolerance&... tolerance) const;
-  template <class T, class... Tolerance>
-  T EvalPart(int part, const T& x, const T& y, const Tolerance&... tolerance) const;  // one of them
+  void ComputeJet(const T& x, const T& y, int order, T* jet, const Tolerance&... tolerance) const;
 
   VekMathParts<VekMathFunctionXY> s_;  // x, y, z
   double origin_[3], normal_[3];

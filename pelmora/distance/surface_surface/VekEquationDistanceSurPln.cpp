@@ -11,7 +11,7 @@ VekEquationDistanceSurPln::VekEquationDistanceSurPln(VekSoftwareConfiguration* c
                                                      const double normal[3], const VekMathFunctionXY* x,
                                                      const VekMathFunctionXY* y, const VekMathFunctionXY* z,
                                                      const VekTolerance& tolerance)
-    : VekMathBasisFunctionXY(tolerance, 2, 1), s_({x, y, z}), configuration_(configuration) {
+    : VekMathJetFunctionXY(tolerance, 2, 1), s_({x, y, z}), configuration_(configuration) {
   std::copy_n(VekGivenArray(origin), 3, origin_), std::copy_n(VekGivenArray(normal), 3, normal_);
 }
 
@@ -29,8 +29,8 @@ bool VekEquationDistanceSurPln::IsOption(int options) const {
 }
 
 template <class T, class... Tolerance>
-void VekEquationDistanceSurPln::EvalJet(const T& x, const T& y, int order, T jet[6],
-                                        const Tolerance&... tolerance) const {
+void VekEquationDistanceSurPln::ComputeJet(const T& x, const T& y, int order, T* jet,
+                                           const Tolerance&... tolerance) const {
   T h[6] = {};  // the height
   for (int i = 0; i < 3; ++i) {
     if (normal_[i] == 0) continue;
@@ -47,22 +47,13 @@ void VekEquationDistanceSurPln::EvalJet(const T& x, const T& y, int order, T jet
   jet[5] = 2. * (VekMathJet::SquareOf(h[2]) + h[0] * h[5]);
 }
 
-template <class T, class... Tolerance>
-T VekEquationDistanceSurPln::EvalPart(int part, const T& x, const T& y, const Tolerance&... tolerance) const {
-  T jet[6];
-  EvalJet(x, y, part == 0 ? 0 : part < 3 ? 1 : 2, jet, tolerance...);
-  return jet[part];
+void VekEquationDistanceSurPln::EvalJet(double x, double y, int order, double* jet) const {
+  ComputeJet(x, y, order, jet);
 }
 
-void VekEquationDistanceSurPln::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
-                                     double* fxx, double* fxy, double* fyy) const {
-  if (!(options & VekEvalUpToSecond)) return;
-  double jet[6];
-  EvalJet(x, y, options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0, jet);
-  double* const out[6] = {f, fx, fy, fxx, fxy, fyy};
-  constexpr int kBits[6] = {1, 2, 2, 4, 4, 4};
-  for (int i = 0; i < 6; ++i)
-    if (options & kBits[i] && out[i]) *out[i] = jet[i];
+void VekEquationDistanceSurPln::EvalJet(const VekMathInterval& x, const VekMathInterval& y,
+                                        const VekTolerance& tolerance, int order, VekMathInterval* jet) const {
+  ComputeJet(x, y, order, jet, tolerance);
 }
 
 bool VekEquationDistanceSurPln::GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const {
@@ -74,52 +65,4 @@ bool VekEquationDistanceSurPln::GetBernstein(const VekMathInterval2D& box, VekMa
     if (!out.Add(part, normal_[i])) return false;
   }
   return out.Square();
-}
-
-double VekEquationDistanceSurPln::Eval(const double& x, const double& y) const { return EvalPart(0, x, y); }
-
-VekMathInterval VekEquationDistanceSurPln::Eval(const VekMathInterval& x, const VekMathInterval& y,
-                                                const VekTolerance& tolerance) const {
-  return EvalPart(0, x, y, tolerance);
-}
-
-double VekEquationDistanceSurPln::EvalFirstDerivX(const double& x, const double& y) const { return EvalPart(1, x, y); }
-
-VekMathInterval VekEquationDistanceSurPln::EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,
-                                                           const VekTolerance& tolerance) const {
-  return EvalPart(1, x, y, tolerance);
-}
-
-double VekEquationDistanceSurPln::EvalFirstDerivY(const double& x, const double& y) const { return EvalPart(2, x, y); }
-
-VekMathInterval VekEquationDistanceSurPln::EvalFirstDerivY(const VekMathInterval& x, const VekMathInterval& y,
-                                                           const VekTolerance& tolerance) const {
-  return EvalPart(2, x, y, tolerance);
-}
-
-double VekEquationDistanceSurPln::EvalSecondDerivX2(const double& x, const double& y) const {
-  return EvalPart(3, x, y);
-}
-
-VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivX2(const VekMathInterval& x, const VekMathInterval& y,
-                                                             const VekTolerance& tolerance) const {
-  return EvalPart(3, x, y, tolerance);
-}
-
-double VekEquationDistanceSurPln::EvalSecondDerivXY(const double& x, const double& y) const {
-  return EvalPart(4, x, y);
-}
-
-VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivXY(const VekMathInterval& x, const VekMathInterval& y,
-                                                             const VekTolerance& tolerance) const {
-  return EvalPart(4, x, y, tolerance);
-}
-
-double VekEquationDistanceSurPln::EvalSecondDerivY2(const double& x, const double& y) const {
-  return EvalPart(5, x, y);
-}
-
-VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivY2(const VekMathInterval& x, const VekMathInterval& y,
-                                                             const VekTolerance& tolerance) const {
-  return EvalPart(5, x, y, tolerance);
 }

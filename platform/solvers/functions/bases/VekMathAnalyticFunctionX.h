@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
 
 // Base of the platform's own functions of one variable: a class writes its formula once, as a jet (value and
 // derivatives up to an order of at most 3), for numbers and for intervals, and every form of evaluation follows. Each
@@ -16,18 +17,18 @@ class PELMORA_EXPORT VekMathAnalyticFunctionX : public VekMathFunctionX {
   VekMathFunctionX* DeepDuplicate() const override { return DeepDuplicateWithTol(nullptr); }
   VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance*) const override { return Duplicate(); }
 
-  double Eval(const double& t) const override;
+  using VekMathFunctionX::Eval;
+  double Eval(const double& t) const override { return Pick(t, 0); }
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
-  void Eval(const VekMathInterval& domain, int n, int options, double* f, double* df, double* d2f) const override;
-  VekMathInterval Eval(const VekMathInterval& t) const override;
+  VekMathInterval Eval(const VekMathInterval& t) const override { return Pick(t, 0); }
   void Eval(const VekMathInterval& t, int options, VekMathInterval* f, VekMathInterval* df,
             VekMathInterval* d2f) const override;
-  double EvalFirstDeriv(const double& t) const override;
-  VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const override;
-  double EvalSecondDeriv(const double& t) const override;
-  VekMathInterval EvalSecondDeriv(const VekMathInterval& t) const override;
-  double EvalThirdDeriv(const double& t) const override;
-  VekMathInterval EvalThirdDeriv(const VekMathInterval& t) const override;
+  double EvalFirstDeriv(const double& t) const override { return Pick(t, 1); }
+  VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const override { return Pick(t, 1); }
+  double EvalSecondDeriv(const double& t) const override { return Pick(t, 2); }
+  VekMathInterval EvalSecondDeriv(const VekMathInterval& t) const override { return Pick(t, 2); }
+  double EvalThirdDeriv(const double& t) const override { return Pick(t, 3); }
+  VekMathInterval EvalThirdDeriv(const VekMathInterval& t) const override { return Pick(t, 3); }
 
   // jet[0] to jet[order] receive the value and the derivatives.
   virtual void EvalJet(double t, int order, double* jet) const = 0;
@@ -36,4 +37,12 @@ class PELMORA_EXPORT VekMathAnalyticFunctionX : public VekMathFunctionX {
  protected:
   explicit VekMathAnalyticFunctionX(int native = 0xFF) : native_(native) {}
   int native_;  // the orders offered
+
+ private:
+  template <class T>
+  T Pick(const T& t, int order) const {
+    T jet[4];
+    EvalJet(t, order, jet);
+    return jet[order];
+  }
 };

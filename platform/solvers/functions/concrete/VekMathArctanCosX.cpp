@@ -9,10 +9,6 @@
 VekMathArctanCosX::VekMathArctanCosX(double A, double B, double C, double D, double E)
     : A_(A), B_(B), C_(C), D_(D), E_(E) {}
 
-bool VekMathArctanCosX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathArctanCosX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 void VekMathArctanCosX::EvalJet(double t, int order, double* jet) const {
   const double cosine = B_ * std::cos(C_ * t + D_), sine = B_ * std::sin(C_ * t + D_);
   const double inner[4] = {cosine, -C_ * sine, -C_ * C_ * cosine, C_ * C_ * C_ * sine};

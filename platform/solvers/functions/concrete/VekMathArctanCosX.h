@@ -7,7 +7,6 @@ class PELMORA_EXPORT VekMathArctanCosX : public VekMathAnalyticFunctionX {
  public:
   VekMathArctanCosX(double A, double B, double C, double D, double E);
   const char* IsA() const override { return "VekMathArctanCosX"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;

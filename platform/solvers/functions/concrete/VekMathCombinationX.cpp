@@ -12,10 +12,6 @@ VekMathCombinationX::VekMathCombinationX(int n, const VekMathFunctionX* const* f
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathCombinationX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathCombinationX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 void VekMathCombinationX::EvalJet(double t, int order, double* jet) const {
   jet[0] = constant_;
   for (int k = 1; k <= order; ++k) jet[k] = 0.0;

@@ -10,7 +10,6 @@ class PELMORA_EXPORT VekMathCombinationX
   VekMathCombinationX(const VekMathFunctionX* f, double c, double constant);
   VekMathCombinationX(int n, const VekMathFunctionX* const* f, const double* c, double constant);
   const char* IsA() const override { return "VekMathCombinationX"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;

@@ -12,10 +12,6 @@ VekMathCombinationXY::VekMathCombinationXY(int n, const VekMathFunctionXY* const
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathCombinationXY::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathCombinationXY") || VekMathFunctionXY::IsAKindOf(name);
-}
-
 void VekMathCombinationXY::EvalJet(double x, double y, int order, double* jet) const {
   const int size = VekMathJet::kSize[order];
   std::fill_n(jet, size, 0.0);

@@ -9,7 +9,6 @@ class PELMORA_EXPORT VekMathCombinationXY
  public:
   VekMathCombinationXY(int n, const VekMathFunctionXY* const* f, const double* c, double constant);
   const char* IsA() const override { return "VekMathCombinationXY"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double x, double y, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order, VekMathInterval* jet) const override;

@@ -61,10 +61,6 @@ VekMathCompositionRNToX::VekMathCompositionRNToX(const VekMathFunctionRN* f, int
                                                  const VekMathFunctionX* const* inner)
     : outer_(f), inner_(n, inner), native_(VekMathNativeOptions(*f) & inner_.NativeOptions() & 7) {}
 
-bool VekMathCompositionRNToX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathCompositionRNToX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 int VekMathCompositionRNToX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   if (n > inner_.Size() && components) {
     components[0] = outer_;
@@ -128,10 +124,6 @@ const VekTolerance& VekMathCompositionRNToX::GetTolerance() const { return outer
 VekMathCompositionRNToXY::VekMathCompositionRNToXY(const VekMathFunctionRN* f, int n,
                                                    const VekMathFunctionXY* const* inner)
     : outer_(f), inner_(n, inner), native_(VekMathNativeOptions(*f) & inner_.NativeOptions() & 7) {}
-
-bool VekMathCompositionRNToXY::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathCompositionRNToXY") || VekMathFunctionXY::IsAKindOf(name);
-}
 
 int VekMathCompositionRNToXY::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   if (n > inner_.Size() && components) {

@@ -10,7 +10,6 @@ class PELMORA_EXPORT VekMathCompositionRNToX : public VekMathFunctionX {
  public:
   VekMathCompositionRNToX(const VekMathFunctionRN* f, int n, const VekMathFunctionX* const* inner);
   const char* IsA() const override { return "VekMathCompositionRNToX"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
   int IsATypeOf(int kind) const override;  // also a Bernstein polynomial, when it is one
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
@@ -36,7 +35,6 @@ class PELMORA_EXPORT VekMathCompositionRNToXY : public VekMathFunctionXY {
  public:
   VekMathCompositionRNToXY(const VekMathFunctionRN* f, int n, const VekMathFunctionXY* const* inner);
   const char* IsA() const override { return "VekMathCompositionRNToXY"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
   int IsATypeOf(int kind) const override;  // also a Bernstein polynomial, when it is one
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;

@@ -11,10 +11,6 @@ VekMathCompositionX::VekMathCompositionX(const VekMathFunctionX* outer, const Ve
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathCompositionX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathCompositionX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 void VekMathCompositionX::EvalJet(double t, int order, double* jet) const {
   double inner[4], outer[4];
   VekMathJet::Of(parts_[1], t, order, inner);

@@ -9,7 +9,6 @@ class PELMORA_EXPORT VekMathCompositionX
  public:
   VekMathCompositionX(const VekMathFunctionX* outer, const VekMathFunctionX* inner, bool owned = false);
   const char* IsA() const override { return "VekMathCompositionX"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;

@@ -27,10 +27,6 @@ VekMathCompositionXYToX::VekMathCompositionXYToX(const VekMathFunctionXY* f, con
   native_ = outer_.NativeOptions() & inner_.NativeOptions();
 }
 
-bool VekMathCompositionXYToX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathCompositionXYToX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 int VekMathCompositionXYToX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   if (n >= 3 && components) {
     outer_.Components(1, components);

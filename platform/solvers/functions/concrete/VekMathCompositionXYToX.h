@@ -8,7 +8,6 @@ class PELMORA_EXPORT VekMathCompositionXYToX : public VekMathAnalyticFunctionX {
  public:
   VekMathCompositionXYToX(const VekMathFunctionXY* f, const VekMathFunctionX* x, const VekMathFunctionX* y);
   const char* IsA() const override { return "VekMathCompositionXYToX"; }
-  bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
   void Stream(VekMathStream&, const char* label = "") const override;

@@ -8,5 +8,4 @@ class PELMORA_EXPORT VekMathFractionXDel : public VekMathFractionX {
   VekMathFractionXDel(VekMathFunctionX* num, VekMathFunctionX* den, const VekTolerance& tolerance)
       : VekMathFractionX(num, den, tolerance, true) {}
   const char* IsA() const override { return "VekMathFractionXDel"; }
-  bool IsAKindOf(const char* name) const override;
 };

@@ -11,10 +11,6 @@ VekMathFractionXY::VekMathFractionXY(const VekMathFunctionXY* num, const VekMath
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathFractionXY::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathFractionXY") || VekMathFunctionXY::IsAKindOf(name);
-}
-
 void VekMathFractionXY::EvalJet(double x, double y, int order, double* jet) const {
   double n[10], d[10];
   VekMathJet::Of(parts_[0], x, y, order, n);

@@ -9,7 +9,6 @@ class PELMORA_EXPORT VekMathFractionXY
  public:
   VekMathFractionXY(const VekMathFunctionXY* num, const VekMathFunctionXY* den);
   const char* IsA() const override { return "VekMathFractionXY"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   const VekMathFunctionXY* GetNumerator() const { return parts_.Data()[0]; }
   const VekMathFunctionXY* GetDenominator() const { return parts_.Data()[1]; }

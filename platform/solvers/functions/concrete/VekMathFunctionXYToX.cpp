@@ -24,10 +24,6 @@ VekMathFunctionXYToX::VekMathFunctionXYToX(const VekMathFunctionXY* f, double fi
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathFunctionXYToX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathFunctionXYToX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 void VekMathFunctionXYToX::EvalJet(double t, int order, double* jet) const {
   double f[10];
   VekMathJet::Of(parts_[0], fixedVariable_ ? t : fixedValue_, fixedVariable_ ? fixedValue_ : t, order, f);

@@ -10,7 +10,6 @@ class PELMORA_EXPORT VekMathFunctionXYToX
  public:
   VekMathFunctionXYToX(const VekMathFunctionXY* f, double fixedValue, int fixedVariable, const VekTolerance&);
   const char* IsA() const override { return "VekMathFunctionXYToX"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;

@@ -4,10 +4,6 @@ VekMathLinearX::VekMathLinearX(double slope, double constant) : VekMathPolynomX(
 
 VekMathLinearX::VekMathLinearX(const double coefficients[2]) : VekMathPolynomX(1, coefficients) {}
 
-bool VekMathLinearX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathLinearX") || VekMathPolynomX::IsAKindOf(name);
-}
-
 void VekMathLinearX::SetCoefficients(double slope, double constant) { c_[0] = constant, c_[1] = slope; }
 
 VekMathFunctionX* VekMathLinearX::Duplicate() const { return new VekMathLinearX(*this); }

@@ -8,5 +8,4 @@ class PELMORA_EXPORT VekMathPiecewiseXDel : public VekMathPiecewiseX {
   VekMathPiecewiseXDel(int nbPieces, const double* bounds, const VekMathFunctionX* const* pieces)
       : VekMathPiecewiseX(nbPieces, bounds, pieces, true) {}
   const char* IsA() const override { return "VekMathPiecewiseXDel"; }
-  bool IsAKindOf(const char* name) const override;
 };

@@ -10,10 +10,6 @@
 VekMathPolynomXY::VekMathPolynomXY(int nx, int ny, const double* c, double x0, double y0)
     : nx_(std::max(nx, 0)), ny_(std::max(ny, 0)), x0_(x0), y0_(y0), c_(c, (nx_ + 1) * (ny_ + 1)) {}
 
-bool VekMathPolynomXY::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathPolynomXY") || VekMathFunctionXY::IsAKindOf(name);
-}
-
 namespace {
 
 // Horner's scheme in both variables for a number of derivatives known when compiling. a[k][l] gathers the derivative k

@@ -8,7 +8,6 @@ class PELMORA_EXPORT VekMathPolynomXY : public VekMathAnalyticFunctionXY {
  public:
   VekMathPolynomXY(int nx, int ny, const double* c, double x0, double y0);
   const char* IsA() const override { return "VekMathPolynomXY"; }
-  bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindPolynomial; }
   void Stream(VekMathStream&, const char* label = "") const override;
   int GetDegreeX() const { return nx_; }

@@ -13,10 +13,6 @@ VekMathQuinticX::VekMathQuinticX(double f0, double d0, double s0, double f1, dou
   VekMathHermiteQuintic(f0, d0, s0, f1, d1, s1, length, c_.Data());
 }
 
-bool VekMathQuinticX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathQuinticX") || VekMathPolynomX::IsAKindOf(name);
-}
-
 void VekMathQuinticX::SetCoefficients(const double c[6]) { std::copy_n(c, 6, c_.Data()); }
 
 void VekMathQuinticX::GetCoefficients(double c[6]) const { std::copy_n(c_.Data(), 6, c); }

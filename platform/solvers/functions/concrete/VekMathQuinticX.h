@@ -10,7 +10,6 @@ class PELMORA_EXPORT VekMathQuinticX : public VekMathPolynomX {
   // Value, first and second derivative at 0 and at `length`; see VekMathHermiteQuintic.
   VekMathQuinticX(double f0, double d0, double s0, double f1, double d1, double s1, double length);
   const char* IsA() const override { return "VekMathQuinticX"; }
-  bool IsAKindOf(const char* name) const override;
   void SetCoefficients(const double c[6]);
   using VekMathPolynomX::GetCoefficients;
   void GetCoefficients(double c[6]) const;

@@ -9,10 +9,6 @@ VekMathScaleFunctionX::VekMathScaleFunctionX(const VekMathFunctionX* f, double v
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathScaleFunctionX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathScaleFunctionX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 void VekMathScaleFunctionX::EvalJet(double t, int order, double* jet) const {
   VekMathJet::Of(parts_[0], variableFactor_ * t, order, jet);
   double factor = valueFactor_;

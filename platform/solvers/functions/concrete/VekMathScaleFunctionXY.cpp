@@ -22,10 +22,6 @@ VekMathScaleFunctionXY::VekMathScaleFunctionXY(const VekMathFunctionXY* f, doubl
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathScaleFunctionXY::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathScaleFunctionXY") || VekMathFunctionXY::IsAKindOf(name);
-}
-
 void VekMathScaleFunctionXY::EvalJet(double x, double y, int order, double* jet) const {
   VekMathJet::Of(parts_[0], variableFactor_ * x, variableFactor_ * y, order, jet);
   Scale(valueFactor_, variableFactor_, order, jet);

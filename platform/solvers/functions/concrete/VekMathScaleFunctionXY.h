@@ -9,7 +9,6 @@ class PELMORA_EXPORT VekMathScaleFunctionXY
  public:
   VekMathScaleFunctionXY(const VekMathFunctionXY* f, double valueFactor, double variableFactor);
   const char* IsA() const override { return "VekMathScaleFunctionXY"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double x, double y, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order, VekMathInterval* jet) const override;

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "VekMathFunctionXY.h"
+#include "VekMathJetFunctionXY.h"
 
 // Remembers the last point evaluated, so that separate calls for value and derivatives cost one evaluation. Use an
 // instance in one thread at a time. Borrows the function.
-class PELMORA_EXPORT VekMathSingleMemoryXY : public VekMathFunctionXY {
+class PELMORA_EXPORT VekMathSingleMemoryXY : public VekMathJetFunctionXY<VekMathSingleMemoryXY, VekMathFunctionXY> {
  public:
   explicit VekMathSingleMemoryXY(const VekMathFunctionXY*);
   const char* IsA() const override { return "VekMathSingleMemoryXY"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
@@ -17,27 +17,11 @@ class PELMORA_EXPORT VekMathSingleMemoryXY : public VekMathFunctionXY {
   bool _IsStreamable(int version, bool& answer) const override;
   const VekMathFunctionXY* GetFunction() const { return f_; }
 
-  double Eval(const double& x, const double& y) const override;
-  void Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy, double* fxx, double* fxy,
-            double* fyy) const override;
-  double EvalFirstDerivX(const double& x, const double& y) const override;
-  double EvalFirstDerivY(const double& x, const double& y) const override;
-  double EvalSecondDerivX2(const double& x, const double& y) const override;
-  double EvalSecondDerivXY(const double& x, const double& y) const override;
-  double EvalSecondDerivY2(const double& x, const double& y) const override;
+  void EvalJet(double x, double y, int order, double* jet) const;
+  void EvalJet(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&, int order,
+               VekMathInterval* jet) const;
   void EvalAllThirdDerivs(const double& x, const double& y, double& xxx, double& xxy, double& xyy,
                           double& yyy) const override;
-  VekMathInterval Eval(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&) const override;
-  VekMathInterval EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,
-                                  const VekTolerance&) const override;
-  VekMathInterval EvalFirstDerivY(const VekMathInterval& x, const VekMathInterval& y,
-                                  const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivX2(const VekMathInterval& x, const VekMathInterval& y,
-                                    const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivXY(const VekMathInterval& x, const VekMathInterval& y,
-                                    const VekTolerance&) const override;
-  VekMathInterval EvalSecondDerivY2(const VekMathInterval& x, const VekMathInterval& y,
-                                    const VekTolerance&) const override;
   using VekMathFunctionXY::EvalGrid;
   void EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f, double* fx, double* fy,
                 double* fxx, double* fxy, double* fyy) const override;
@@ -49,11 +33,10 @@ class PELMORA_EXPORT VekMathSingleMemoryXY : public VekMathFunctionXY {
   void GetScaleOption(VekMathAttrScaleOption& out) const override;
 
  private:
-  double Recall(double x, double y, int options, int index) const;
   const VekMathFunctionXY* f_;
   bool owned_ = false;
   mutable double x_ = 0.0, y_ = 0.0;
-  mutable int known_ = 0;     // the orders kept of (x_, y_)
+  mutable int known_ = -1;    // the order kept of (x_, y_)
   mutable double values_[6];  // f, fx, fy, fxx, fxy, fyy
 
  public:

@@ -8,10 +8,6 @@ VekMathSumSquareX::VekMathSumSquareX(int n, const VekMathFunctionX* const* f) : 
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathSumSquareX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathSumSquareX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 void VekMathSumSquareX::EvalJet(double t, int order, double* jet) const {
   for (int k = 0; k <= order; ++k) jet[k] = 0.0;
   for (int i = 0; i < parts_.Size(); ++i) {

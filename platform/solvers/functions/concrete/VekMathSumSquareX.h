@@ -9,7 +9,6 @@ class PELMORA_EXPORT VekMathSumSquareX
  public:
   VekMathSumSquareX(int n, const VekMathFunctionX* const* f);
   const char* IsA() const override { return "VekMathSumSquareX"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;

@@ -20,10 +20,6 @@ VekMathTransfo2DFunctionX::VekMathTransfo2DFunctionX(double a, double b, double 
   native_ = parts_.NativeOptions();
 }
 
-bool VekMathTransfo2DFunctionX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathTransfo2DFunctionX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 void VekMathTransfo2DFunctionX::EvalJet(double t, int order, double* jet) const {
   double u[4], v[4];
   VekMathJet::Of(parts_[0], t, order, u);

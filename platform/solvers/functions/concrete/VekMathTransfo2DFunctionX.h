@@ -12,7 +12,6 @@ class PELMORA_EXPORT VekMathTransfo2DFunctionX
   VekMathTransfo2DFunctionX(const VekMathTransformation2D&, const VekMathFunctionX* u, const VekMathFunctionX* v,
                             int output);
   const char* IsA() const override { return "VekMathTransfo2DFunctionX"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;

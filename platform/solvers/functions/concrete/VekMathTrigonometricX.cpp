@@ -14,10 +14,6 @@
 VekMathTrigonometricX::VekMathTrigonometricX(double a, double b, double c, double omega, const VekTolerance& tolerance)
     : a_(a), b_(b), c_(c), omega_(omega), tolerance_(&tolerance) {}
 
-bool VekMathTrigonometricX::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathTrigonometricX") || VekMathFunctionX::IsAKindOf(name);
-}
-
 void VekMathTrigonometricX::EvalJet(double t, int order, double* jet) const {
   const double cosine = std::cos(omega_ * t), sine = std::sin(omega_ * t);
   const double wave = a_ * cosine + b_ * sine, slope = b_ * cosine - a_ * sine;

@@ -7,7 +7,6 @@ class PELMORA_EXPORT VekMathTrigonometricX : public VekMathAnalyticFunctionX {
  public:
   VekMathTrigonometricX(double a, double b, double c, double omega, const VekTolerance&);
   const char* IsA() const override { return "VekMathTrigonometricX"; }
-  bool IsAKindOf(const char* name) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;

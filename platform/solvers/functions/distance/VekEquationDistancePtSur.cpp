@@ -54,10 +54,6 @@ void VekEquationDistancePtSur::SetPoint(const double P[3]) {
 
 void VekEquationDistancePtSur::SetPoint(const VekMathPoint& P) { P.GetCoord(P_); }
 
-bool VekEquationDistancePtSur::IsAKindOf(const char* name) const {
-  return SameName(name, "VekEquationDistancePtSur") || VekMathBasisFunctionXY::IsAKindOf(name);
-}
-
 int VekEquationDistancePtSur::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   if (n >= 3 && components) std::copy_n(S_, 3, components);
   return 3;

@@ -16,7 +16,6 @@ class PELMORA_EXPORT VekEquationDistancePtSur
   void SetPoint(const double P[3]);
   void SetPoint(const VekMathPoint& P);
   const char* IsA() const override { return "VekEquationDistancePtSur"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
 

@@ -36,10 +36,6 @@ VekMathSquareDistXYs::VekMathSquareDistXYs(int n, const VekMathFunctionX* const*
   native_ = f_.NativeOptions() & g_.NativeOptions();
 }
 
-bool VekMathSquareDistXYs::IsAKindOf(const char* name) const {
-  return SameName(name, "VekMathSquareDistXYs") || VekMathFunctionXY::IsAKindOf(name);
-}
-
 int VekMathSquareDistXYs::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   const int size = f_.Size();
   if (n >= 2 * size && components) f_.Components(size, components), g_.Components(size, components + size);

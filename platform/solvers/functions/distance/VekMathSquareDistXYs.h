@@ -12,7 +12,6 @@ class PELMORA_EXPORT VekMathSquareDistXYs : public VekMathAnalyticFunctionXY {
   VekMathSquareDistXYs(int n, const VekMathFunctionX* const* f, const VekMathFunctionX* const* g,
                        VekSoftwareConfiguration*);
   const char* IsA() const override { return "VekMathSquareDistXYs"; }
-  bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;  // all f, then all g
   void Stream(VekMathStream&, const char* label = "") const override;

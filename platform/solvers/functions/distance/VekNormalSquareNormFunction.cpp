@@ -43,10 +43,6 @@ VekNormalSquareNormFunction::VekNormalSquareNormFunction(const VekMathFunctionXY
   native_ = 1 | (native & 4 ? 2 : 0) | (native & 4 ? 4 : 0) | (native & 32 ? 16 : 0);
 }
 
-bool VekNormalSquareNormFunction::IsAKindOf(const char* name) const {
-  return SameName(name, "VekNormalSquareNormFunction") || VekMathBasisFunctionXY::IsAKindOf(name);
-}
-
 int VekNormalSquareNormFunction::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   if (n >= 3 && components) std::copy_n(S_, 3, components);
   return 3;

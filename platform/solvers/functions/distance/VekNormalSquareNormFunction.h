@@ -11,7 +11,6 @@ class PELMORA_EXPORT VekNormalSquareNormFunction
                               const VekTolerance&);
   void SetGridEvaluation(int) {}  // accepted: grids are always evaluated at once
   const char* IsA() const override { return "VekNormalSquareNormFunction"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
 

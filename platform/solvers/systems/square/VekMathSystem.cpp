@@ -90,7 +90,9 @@ VekMathSystem::VekMathSystem(VekSoftwareConfiguration* configuration, const VekT
 }
 
 const char* VekMathSystem::IsA() const { return "VekMathSystem"; }
-bool VekMathSystem::IsAKindOf(const char* name) const { return name && std::strcmp(name, "VekMathSystem") == 0; }
+bool VekMathSystem::IsAKindOf(const char* name) const {
+  return name && (std::strcmp(name, IsA()) == 0 || std::strcmp(name, "VekMathSystem") == 0);
+}
 
 VekMathDiagnostic VekMathSystem::Solve(const VekMathIntervalND& box, VekMathSetOfPointsND& roots,
                                        const VekMathAttrList* attributes) {

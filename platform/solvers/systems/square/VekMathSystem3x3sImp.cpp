@@ -1,7 +1,5 @@
 #include "VekMathSystem3x3sImp.h"
 
-#include <cstring>
-
 #include "VekMathFunctionX.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval.h"
@@ -21,9 +19,6 @@ VekMathSystem3x3sImp::VekMathSystem3x3sImp(VekSoftwareConfiguration* configurati
 }
 
 const char* VekMathSystem3x3sImp::IsA() const { return "VekMathSystem3x3sImp"; }
-bool VekMathSystem3x3sImp::IsAKindOf(const char* name) const {
-  return (name && std::strcmp(name, "VekMathSystem3x3sImp") == 0) || VekMathSystem3x3s::IsAKindOf(name);
-}
 bool VekMathSystem3x3sImp::IsOption(int option) const { return (option & ~native_) == 0; }
 
 VekMathInterval VekMathSystem3x3sImp::EvalEquationF(int i, const VekMathInterval& u, const VekMathInterval& v) const {

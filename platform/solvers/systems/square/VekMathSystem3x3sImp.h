@@ -12,7 +12,6 @@ class PELMORA_EXPORT VekMathSystem3x3sImp : public VekMathSystem3x3s {
                        const VekMathFunctionXY* Y, const VekMathFunctionXY* Z, const VekMathFunctionX* x,
                        const VekMathFunctionX* y, const VekMathFunctionX* z);
   const char* IsA() const override;
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int option) const override;
 
   using VekMathSystem3x3s::EvalEquationF;

@@ -1,7 +1,5 @@
 #include "VekMathSystemReturningPoints.h"
 
-#include <cstring>
-
 #include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
@@ -15,10 +13,6 @@ VekMathSystemReturningPoints::VekMathSystemReturningPoints(VekSoftwareConfigurat
     : VekMathSystemTwoSurfaces(configuration, tolerance, fun1, fun2, attributes) {}
 
 const char* VekMathSystemReturningPoints::IsA() const { return "VekMathSystemReturningPoints"; }
-bool VekMathSystemReturningPoints::IsAKindOf(const char* name) const {
-  return (name && std::strcmp(name, "VekMathSystemReturningPoints") == 0) || VekMathSystem::IsAKindOf(name);
-}
-
 void VekMathSystemReturningPoints::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   // A fixed slant that no ordinary parameterisation favours: along it an inner loop turns back at least twice.
   constexpr double slant = 5 / (VekPI * VekPI);

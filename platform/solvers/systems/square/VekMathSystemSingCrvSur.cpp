@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "VekMathFunctionX.h"
 #include "VekMathFunctionXY.h"
@@ -21,10 +20,6 @@ VekMathSystemSingCrvSur::VekMathSystemSingCrvSur(VekSoftwareConfiguration* confi
 }
 
 const char* VekMathSystemSingCrvSur::IsA() const { return "VekMathSystemSingCrvSur"; }
-bool VekMathSystemSingCrvSur::IsAKindOf(const char* name) const {
-  return (name && std::strcmp(name, "VekMathSystemSingCrvSur") == 0) || VekMathSystem::IsAKindOf(name);
-}
-
 void VekMathSystemSingCrvSur::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
 void VekMathSystemSingCrvSur::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
   double f[4];

@@ -13,7 +13,6 @@ class PELMORA_EXPORT VekMathSystemSingCrvSur : public VekMathSystem {
                           const VekMathFunctionX* y, const VekMathFunctionX* z, const VekMathFunctionXY* X,
                           const VekMathFunctionXY* Y, const VekMathFunctionXY* Z, const VekMathAttrList* = nullptr);
   const char* IsA() const override;
-  bool IsAKindOf(const char* name) const override;
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void Eval(const double* x, double* f) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;

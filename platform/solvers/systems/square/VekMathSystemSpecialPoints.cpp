@@ -1,7 +1,5 @@
 #include "VekMathSystemSpecialPoints.h"
 
-#include <cstring>
-
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSurfaceJet.h"
@@ -14,10 +12,6 @@ VekMathSystemSpecialPoints::VekMathSystemSpecialPoints(VekSoftwareConfiguration*
     : VekMathSystemTwoSurfaces(configuration, tolerance, fun1, fun2, attributes) {}
 
 const char* VekMathSystemSpecialPoints::IsA() const { return "VekMathSystemSpecialPoints"; }
-bool VekMathSystemSpecialPoints::IsAKindOf(const char* name) const {
-  return (name && std::strcmp(name, "VekMathSystemSpecialPoints") == 0) || VekMathSystem::IsAKindOf(name);
-}
-
 void VekMathSystemSpecialPoints::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   if (!complete_) return;
   VekMathSurfaceJet a, b;

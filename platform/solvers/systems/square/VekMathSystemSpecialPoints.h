@@ -10,7 +10,6 @@ class PELMORA_EXPORT VekMathSystemSpecialPoints : public VekMathSystemTwoSurface
   VekMathSystemSpecialPoints(VekSoftwareConfiguration*, const VekTolerance&, const VekMathFunctionXY* const* fun1,
                              const VekMathFunctionXY* const* fun2, const VekMathAttrList* = nullptr);
   const char* IsA() const override;
-  bool IsAKindOf(const char* name) const override;
   using VekMathSystemTwoSurfaces::Eval;
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
 };

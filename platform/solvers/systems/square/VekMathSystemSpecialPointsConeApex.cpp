@@ -1,7 +1,6 @@
 #include "VekMathSystemSpecialPointsConeApex.h"
 
 #include <cmath>
-#include <cstring>
 
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
@@ -27,10 +26,6 @@ VekMathSystemSpecialPointsConeApex::VekMathSystemSpecialPointsConeApex(
 }
 
 const char* VekMathSystemSpecialPointsConeApex::IsA() const { return "VekMathSystemSpecialPointsConeApex"; }
-bool VekMathSystemSpecialPointsConeApex::IsAKindOf(const char* name) const {
-  return (name && std::strcmp(name, "VekMathSystemSpecialPointsConeApex") == 0) || VekMathSystem::IsAKindOf(name);
-}
-
 void VekMathSystemSpecialPointsConeApex::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   if (!complete_) return;
   VekMathSurfaceJet a, b;

@@ -12,7 +12,6 @@ class PELMORA_EXPORT VekMathSystemSpecialPointsConeApex : public VekMathSystemTw
                                      const VekMathFunctionXY* const* fun1, const VekMathFunctionXY* const* fun2,
                                      double k, const double* W, const VekMathAttrList* = nullptr);
   const char* IsA() const override;
-  bool IsAKindOf(const char* name) const override;
   using VekMathSystemTwoSurfaces::Eval;
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   const double* GetApex() const { return apex_; }

@@ -90,7 +90,9 @@ VekMathSystemXY::VekMathSystemXY(VekSoftwareConfiguration* configuration, const 
     if (const auto* option = attributes->GetAttribute<VekMathAttrScaleOption>()) SetScaleOption(*option);
 }
 
-bool VekMathSystemXY::IsAKindOf(const char* name) const { return name && std::strcmp(name, "VekMathSystemXY") == 0; }
+bool VekMathSystemXY::IsAKindOf(const char* name) const {
+  return name && (std::strcmp(name, IsA()) == 0 || std::strcmp(name, "VekMathSystemXY") == 0);
+}
 const char* VekMathSystemXY::IsA() const { return "VekMathSystemXY"; }
 bool VekMathSystemXY::IsOption(int mask) const { return (mask & ~0x11) == 0; }
 

@@ -1,7 +1,5 @@
 #include "VekMathSystemXYc.h"
 
-#include <cstring>
-
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval2D.h"
 #include "VekMathParts.h"
@@ -16,9 +14,6 @@ VekMathSystemXYc::VekMathSystemXYc(VekSoftwareConfiguration* configuration, cons
 }
 
 const char* VekMathSystemXYc::IsA() const { return "VekMathSystemXYc"; }
-bool VekMathSystemXYc::IsAKindOf(const char* name) const {
-  return (name && std::strcmp(name, "VekMathSystemXYc") == 0) || VekMathSystemXY::IsAKindOf(name);
-}
 // Functions of two variables always offer their derivatives, natively or not.
 bool VekMathSystemXYc::IsOption(int mask) const { return (mask & ~0x77) == 0; }
 

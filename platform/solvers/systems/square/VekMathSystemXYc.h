@@ -10,7 +10,6 @@ class PELMORA_EXPORT VekMathSystemXYc : public VekMathSystemXY {
   VekMathSystemXYc(VekSoftwareConfiguration*, const VekMathFunctionXY* f1, const VekMathFunctionXY* f2,
                    const VekTolerance&, const VekMathAttrList* = nullptr);
   const char* IsA() const override;
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int mask) const override;
 
   using VekMathSystemXY::EvalF;
