@@ -15,7 +15,7 @@
 VekEquationsProjectionPtSur::VekEquationsProjectionPtSur(VekSoftwareConfiguration* configuration, const double point[3],
                                                          const VekMathFunctionXY* x, const VekMathFunctionXY* y,
                                                          const VekMathFunctionXY* z, const VekTolerance& tolerance)
-    : VekMathSystemXY(configuration, tolerance), s_{x, y, z} {
+    : VekMathJetSystemXY(configuration, tolerance), s_{x, y, z} {
   std::copy_n(VekGivenArray(point), 3, p_);
   for (const VekMathFunctionXY*& part : s_)
     if (!part) {
@@ -42,7 +42,7 @@ bool VekEquationsProjectionPtSur::IsAKindOf(const char* name) const {
 }
 
 // With d = P - S and a running over u (F) or v (G): d * Sa and its derivatives.
-void VekEquationsProjectionPtSur::Compute(double u, double v, int order, int side, double out[6]) const {
+void VekEquationsProjectionPtSur::EvalJet(double u, double v, int side, int order, double out[6]) const {
   if (!complete_) VekOzmnull();
   std::fill_n(out, 6, 0.0);
   for (int i = 0; i < 3 && complete_; ++i) {
@@ -57,20 +57,6 @@ void VekEquationsProjectionPtSur::Compute(double u, double v, int order, int sid
       out[5] += d * s[8 + side] - 2 * s[2] * s[4 + side] - along * s[5];
     }
   }
-}
-
-double VekEquationsProjectionPtSur::GetOne(double u, double v, int side, int index) const {
-  double all[6];
-  Compute(u, v, index == 0 ? 0 : index < 3 ? 1 : 2, side, all);
-  return all[index];
-}
-
-void VekEquationsProjectionPtSur::EvalOne(double u, double v, int mode, int side, double* const out[6]) const {
-  double all[6];
-  Compute(u, v, mode & 4 ? 2 : mode & 2 ? 1 : 0, side, all);
-  constexpr int bits[6] = {1, 2, 2, 4, 4, 4};
-  for (int i = 0; i < 6; ++i)
-    if (mode & bits[i] && out[i]) *out[i] = all[i];
 }
 
 // The surface is evaluated over the whole grid at once, each coordinate with all that the equation needs.
@@ -110,28 +96,3 @@ void VekEquationsProjectionPtSur::EvalG(const VekMathInterval2D& box, const int 
   double* const out[6] = {g, gu, gv};
   EvalGrid(box, counts, mode, 1, out);
 }
-
-void VekEquationsProjectionPtSur::EvalF(double u, double v, int mode, double* f, double* fu, double* fv, double* fuu,
-                                        double* fuv, double* fvv) const {
-  double* const out[6] = {f, fu, fv, fuu, fuv, fvv};
-  EvalOne(u, v, mode, 0, out);
-}
-
-void VekEquationsProjectionPtSur::EvalG(double u, double v, int mode, double* g, double* gu, double* gv, double* guu,
-                                        double* guv, double* gvv) const {
-  double* const out[6] = {g, gu, gv, guu, guv, gvv};
-  EvalOne(u, v, mode, 1, out);
-}
-
-double VekEquationsProjectionPtSur::EvalF(double u, double v) const { return GetOne(u, v, 0, 0); }
-double VekEquationsProjectionPtSur::EvalG(double u, double v) const { return GetOne(u, v, 1, 0); }
-double VekEquationsProjectionPtSur::EvalFirstDerivFX(double u, double v) const { return GetOne(u, v, 0, 1); }
-double VekEquationsProjectionPtSur::EvalFirstDerivFY(double u, double v) const { return GetOne(u, v, 0, 2); }
-double VekEquationsProjectionPtSur::EvalFirstDerivGX(double u, double v) const { return GetOne(u, v, 1, 1); }
-double VekEquationsProjectionPtSur::EvalFirstDerivGY(double u, double v) const { return GetOne(u, v, 1, 2); }
-double VekEquationsProjectionPtSur::EvalSecondDerivFX2(double u, double v) const { return GetOne(u, v, 0, 3); }
-double VekEquationsProjectionPtSur::EvalSecondDerivFXY(double u, double v) const { return GetOne(u, v, 0, 4); }
-double VekEquationsProjectionPtSur::EvalSecondDerivFY2(double u, double v) const { return GetOne(u, v, 0, 5); }
-double VekEquationsProjectionPtSur::EvalSecondDerivGX2(double u, double v) const { return GetOne(u, v, 1, 3); }
-double VekEquationsProjectionPtSur::EvalSecondDerivGXY(double u, double v) const { return GetOne(u, v, 1, 4); }
-double VekEquationsProjectionPtSur::EvalSecondDerivGY2(double u, double v) const { return GetOne(u, v, 1, 5); }
