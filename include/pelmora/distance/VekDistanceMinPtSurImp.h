@@ -4,23 +4,16 @@
 #include "pelmora/distance/VekPtSurOperator.h"
 
 // Chooses the solver for the kind of the surface. May be a local variable.
-class PELMORA_EXPORT VekDistanceMinPtSurImp : public VekPtSurOperator<VekDistanceMinPtSur> {
+class PELMORA_EXPORT VekDistanceMinPtSurImp : public VekNearPtSurOperator<VekDistanceMinPtSur> {
  public:
   VekDistanceMinPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekSurface* surface);
 
   int GetDiagnostic() override;
-  void SetLimits(const VekSurLimits& limits) override;
-  void SetPoint(const VekMathPoint& point) override;
-  void SetPoint(const VekPoint* point) override;
-  void SetPoint(const VekMathPoint& point, const VekSurParam& start) override;
-  void SetPoint(const VekPoint* point, const VekSurParam& start) override;
-  void SetBorderSolutionMode(bool counts) override;
   void SetSolutionMode(int mode) override;
   void SetMaxDistanceBound(double distance) override;
   double GetMinDistance() override;
   bool IsAnInteriorSolution() override;
-  void SetFastMode(bool isFast) override;
 
   const VekString* GetOperatorId() override;
 

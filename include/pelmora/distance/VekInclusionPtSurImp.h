@@ -6,22 +6,15 @@
 struct VekPtSurSolution;
 
 // Chooses the solver for the kind of the surface, and keeps the places within the tolerance. May be a local variable.
-class PELMORA_EXPORT VekInclusionPtSurImp : public VekPtSurOperator<VekInclusionPtSur> {
+class PELMORA_EXPORT VekInclusionPtSurImp : public VekNearPtSurOperator<VekInclusionPtSur> {
  public:
   VekInclusionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                        const VekSurface* surface, const double& tolerance);
 
   int GetNumberOfPoints() override;
   int GetSignature() override;
-  void SetPoint(const VekMathPoint& point) override;
-  void SetPoint(const VekPoint* point) override;
-  void SetLimits(const VekSurLimits& limits) override;
   double GetReservedValue() override { return 0; }
-  void SetBorderSolutionMode(bool counts) override;
-  void SetFastMode(bool isFast) override;
   void SetSurfaceBox(const VekMathBox& box) override;
-  void SetPoint(const VekMathPoint& point, const VekSurParam& start) override;
-  void SetPoint(const VekPoint* point, const VekSurParam& start) override;
 
   // Keys as in VekPtSur: (4, -1, -1) puts the nearest place first. Without keys the order is that of the search.
   void SetSortCriteria(int k1, int k2, int k3);

@@ -41,10 +41,10 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
-  void WriteInput(VekOzmStream& stream) override;
+  void WriteInput(VekOzmStream& stream) override { WriteInput(stream, tellsVersions_); }
   void DumpOutput(VekOzmOutput& out) override;
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
-  void WriteOutput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override { WriteOutput(stream, tellsVersions_); }
   // These functions of the operator base use the scale manager that is attached to this operator.
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -113,6 +113,9 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   double GetSquareDistanceAt(const VekSurParam& param, const VekSurface* surface = nullptr) const;
   double GetSquareDistanceAt(double u, double v, const VekSurface* surface, VekSurParam* out = nullptr) const;
   void GetStreamVersions(short& level, short& version) const { level = 1, version = 4; }
+  // The blocks of a record, also as part of that of an operator, which has their versions before them.
+  void WriteInput(VekOzmStream& stream, bool tellsVersions);
+  void WriteOutput(VekOzmStream& stream, bool tellsVersions);
   // Point, start parameter, limits, distance bound, box and options of another solver for the same surface.
   void TakeInputsFrom(const VekPtSur& other);
   void TakeSolutionsFrom(const VekPtSur& other);
@@ -156,7 +159,8 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   VekSurParam init_;  // the start parameter, meaningful in that mode
   bool isAnInteriorSolution_ = true;
   bool boxMode_ = false;
-  VekMathBox box_;  // of the surface, meaningful in that mode
+  VekMathBox box_;              // of the surface, meaningful in that mode
+  bool tellsVersions_ = false;  // in each block of the record
   const VekTolerance* tolerance_;
   double resolution_;
   double minSquareDistance_;

@@ -8,8 +8,11 @@
 
 class VekGeoOpTimer;
 class VekGeoQBRScaleManager;
+class VekMathPoint;
+class VekPoint;
 class VekPointOnSurface;
 class VekPtSur;
+class VekSurLimits;
 class VekSurface;
 
 // The base class of the operators for a point and a surface. Each of them runs one solver. Without a surface there is
@@ -46,4 +49,21 @@ class PELMORA_EXPORT VekPtSurOperator : public Interface {
   const VekSurface* surface_;
   VekConfigurationRef configuration_;
   std::unique_ptr<VekPtSur> solver_;
+};
+
+// The inputs that VekDistanceMinPtSur and VekInclusionPtSur share.
+template <class Interface>
+class PELMORA_EXPORT VekNearPtSurOperator : public VekPtSurOperator<Interface> {
+ public:
+  void SetLimits(const VekSurLimits& limits) override;
+  void SetPoint(const VekMathPoint& point) override;
+  void SetPoint(const VekPoint* point) override;
+  void SetPoint(const VekMathPoint& point, const VekSurParam& start) override;
+  void SetPoint(const VekPoint* point, const VekSurParam& start) override;
+  void SetBorderSolutionMode(bool counts) override;
+  void SetFastMode(bool isFast) override;
+
+ protected:
+  using VekPtSurOperator<Interface>::VekPtSurOperator;
+  using VekPtSurOperator<Interface>::solver_;
 };

@@ -12,15 +12,6 @@ class PELMORA_EXPORT VekPtSurRevol : public VekPtSurSwept {
   int GetSolverKind() override { return 2; }
   VekGeoOpTimer* GetTimer() override;
 
-  // Its record contains further data around those of all solvers.
-  using VekPtSur::DumpOutput;
-  using VekPtSur::ValidateOutput;
-  void WriteInput(VekOzmStream& stream) override;
-  void WriteOutput(VekOzmStream& stream) override;
-  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  bool ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale) override;
-
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void ReadProfile() override;
 };

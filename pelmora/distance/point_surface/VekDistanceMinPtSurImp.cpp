@@ -2,7 +2,6 @@
 
 #include "VekAskSolver.h"
 #include "VekIdOf.h"
-#include "VekPoint.h"
 #include "VekPtSurRecord.h"
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -11,7 +10,7 @@
 
 VekDistanceMinPtSurImp::VekDistanceMinPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekMathPoint& point, const VekSurface* surface)
-    : VekPtSurOperator(factory, configuration, surface) {
+    : VekNearPtSurOperator(factory, configuration, surface) {
   solver_.reset(VekCreatePtSur(factory, configuration, point, surface, 2, 0));
   if (solver_) solver_->BestSolution = true;
 }
@@ -51,30 +50,6 @@ bool VekDistanceMinPtSurImp::IsAnInteriorSolution() {
   return VekAskSolver(solver_, false, [](VekPtSur& solver) { return solver.IsAnInteriorSolution(); });
 }
 
-void VekDistanceMinPtSurImp::SetLimits(const VekSurLimits& limits) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetLimits(limits); });
-}
-
-void VekDistanceMinPtSurImp::SetPoint(const VekMathPoint& point) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point); });
-}
-
-void VekDistanceMinPtSurImp::SetPoint(const VekPoint* point) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point); });
-}
-
-void VekDistanceMinPtSurImp::SetPoint(const VekMathPoint& point, const VekSurParam& start) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point, start); });
-}
-
-void VekDistanceMinPtSurImp::SetPoint(const VekPoint* point, const VekSurParam& start) {
-  VekIsGiven(point) ? SetPoint(point->GetMathPoint(), start) : VekOzmnull();
-}
-
-void VekDistanceMinPtSurImp::SetBorderSolutionMode(bool counts) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.InteriorSol = !counts; });
-}
-
 void VekDistanceMinPtSurImp::SetSolutionMode(int mode) {
   if (mode == 0 || mode == 2) VekTellSolver(solver_, [&](VekPtSur& solver) { solver.BestSolution = mode == 0; });
 }
@@ -83,16 +58,12 @@ void VekDistanceMinPtSurImp::SetMaxDistanceBound(double distance) {
   VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetMaxDistanceBound(distance); });
 }
 
-void VekDistanceMinPtSurImp::SetFastMode(bool isFast) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.FastMode = isFast; });
-}
-
 const VekString* VekDistanceMinPtSurImp::GetOperatorId() { return VekIdOf<"VekDistanceMinPtSur">(); }
 
 VekExtOzmReplay* VekDistanceMinPtSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   static std::atomic<bool> isTold{false};
   VekTellOfSolverRecords("DistanceMinPtSur", isTold);
-  return VekPtSurOperator::IsRecordable(levelOfRuntime, versionOfStream);
+  return VekNearPtSurOperator::IsRecordable(levelOfRuntime, versionOfStream);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinPtSur(VekOzmStream& stream, short /*level*/,

@@ -4,7 +4,6 @@
 #include "VekGeoFactory.h"
 #include "VekIdOf.h"
 #include "VekOzmStream.h"
-#include "VekPoint.h"
 #include "VekPtSurRecord.h"
 #include "VekSurface.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -21,7 +20,7 @@ enum Version : short { kStandsAlone = 2 };
 VekInclusionPtSurImp::VekInclusionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekMathPoint& point, const VekSurface* surface,
                                            const double& tolerance)
-    : VekPtSurOperator(factory, configuration, surface) {
+    : VekNearPtSurOperator(factory, configuration, surface) {
   solver_.reset(VekCreatePtSurForInclusion(factory, configuration, point, surface, tolerance));
 }
 
@@ -49,34 +48,6 @@ void VekInclusionPtSurImp::GetSolution(VekPtSurSolution& out) {
   VekTellSolver(solver_, [&](VekPtSur& solver) { solver.GetSolution(out); });
 }
 
-void VekInclusionPtSurImp::SetPoint(const VekMathPoint& point) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point); });
-}
-
-void VekInclusionPtSurImp::SetPoint(const VekPoint* point) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point); });
-}
-
-void VekInclusionPtSurImp::SetPoint(const VekMathPoint& point, const VekSurParam& start) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point, start); });
-}
-
-void VekInclusionPtSurImp::SetPoint(const VekPoint* point, const VekSurParam& start) {
-  VekIsGiven(point) ? SetPoint(point->GetMathPoint(), start) : VekOzmnull();
-}
-
-void VekInclusionPtSurImp::SetLimits(const VekSurLimits& limits) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetLimits(limits); });
-}
-
-void VekInclusionPtSurImp::SetBorderSolutionMode(bool counts) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.InteriorSol = !counts; });
-}
-
-void VekInclusionPtSurImp::SetFastMode(bool isFast) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.FastMode = isFast; });
-}
-
 void VekInclusionPtSurImp::SetSurfaceBox(const VekMathBox& box) {
   VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetSurfaceBox(box); });
 }
@@ -97,7 +68,7 @@ const VekString* VekInclusionPtSurImp::GetOperatorId() { return VekIdOf<"VekIncl
 VekExtOzmReplay* VekInclusionPtSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   static std::atomic<bool> isTold{false};
   VekTellOfSolverRecords("InclusionPtSur", isTold);
-  return VekPtSurOperator::IsRecordable(levelOfRuntime, versionOfStream);
+  return VekNearPtSurOperator::IsRecordable(levelOfRuntime, versionOfStream);
 }
 
 namespace {

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <memory>
 
-#include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGetReachAlong.h"
@@ -23,16 +22,16 @@
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 VekProjPtSurInDir::VekProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekMathPoint& point, const VekSurface* surface,
                                      const VekMathDirection& direction)
-    : VekPtSur(factory, configuration, point, surface, true), direction_(direction) {}
+    : VekPtSur(factory, configuration, point, surface, true), direction_(direction) {
+  tellsVersions_ = true;
+}
 
 const VekString* VekProjPtSurInDir::GetOperatorId() { return VekIdOf<"VekProjPtSurInDir">(); }
 
@@ -172,38 +171,14 @@ VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfigurati
 
 // --- Record
 
-VekExtOzmReplay* VekProjPtSurInDir::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kPtSurRecordVersion);
-}
-
 void VekProjPtSurInDir::Dump(VekOzmOutput& out) {
   VekPtSur::Dump(out);
   out << "Projection in Direction : " << direction_[0] << " " << direction_[1] << " " << direction_[2] << "\n";
 }
 
 void VekProjPtSurInDir::WriteInput(VekOzmStream& stream) {
-  short level, version;
-  GetStreamVersions(level, version);
-  stream.WriteShort(level);
-  stream.WriteShort(version);
   VekPtSur::WriteInput(stream);
   stream.WriteVector(direction_);
-}
-
-void VekProjPtSurInDir::WriteOutput(VekOzmStream& stream) {
-  short level, version;
-  GetStreamVersions(level, version);
-  stream.WriteShort(version);
-  VekPtSur::WriteOutput(stream);
-}
-
-void VekProjPtSurInDir::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  VekPtSur::DumpOutput(stream, out, VekReadPtSurVersion(stream, version), nullptr);
-}
-
-bool VekProjPtSurInDir::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version,
-                                       VekGeoQBRScaleManager* scale) {
-  return VekPtSur::ValidateOutput(stream, out, VekReadPtSurVersion(stream, version), scale);
 }
 
 void VekProjPtSurInDir::ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) {

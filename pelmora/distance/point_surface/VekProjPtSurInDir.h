@@ -18,17 +18,11 @@ class VekProjPtSurInDir : public VekPtSur {
   const VekString* GetOperatorId() override;
   int GetSolverKind() override { return 4; }
 
-  using VekPtSur::DumpOutput;
-  using VekPtSur::ValidateOutput;
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
-  void WriteOutput(VekOzmStream& stream) override;
-  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  bool ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale) override;
   void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
 
  private:

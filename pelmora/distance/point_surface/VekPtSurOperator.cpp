@@ -4,11 +4,13 @@
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
+#include "VekPoint.h"
 #include "VekPtSurRecord.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 
 template <class Interface>
@@ -52,6 +54,43 @@ VekGeoOpTimer* VekPtSurOperator<Interface>::GetTimer() {
   return solver_ ? solver_->GetTimer() : nullptr;
 }
 
+// --- Inputs
+
+template <class Interface>
+void VekNearPtSurOperator<Interface>::SetLimits(const VekSurLimits& limits) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetLimits(limits); });
+}
+
+template <class Interface>
+void VekNearPtSurOperator<Interface>::SetPoint(const VekMathPoint& point) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point); });
+}
+
+template <class Interface>
+void VekNearPtSurOperator<Interface>::SetPoint(const VekPoint* point) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point); });
+}
+
+template <class Interface>
+void VekNearPtSurOperator<Interface>::SetPoint(const VekMathPoint& point, const VekSurParam& start) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point, start); });
+}
+
+template <class Interface>
+void VekNearPtSurOperator<Interface>::SetPoint(const VekPoint* point, const VekSurParam& start) {
+  VekIsGiven(point) ? SetPoint(point->GetMathPoint(), start) : VekOzmnull();
+}
+
+template <class Interface>
+void VekNearPtSurOperator<Interface>::SetBorderSolutionMode(bool counts) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.InteriorSol = !counts; });
+}
+
+template <class Interface>
+void VekNearPtSurOperator<Interface>::SetFastMode(bool isFast) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.FastMode = isFast; });
+}
+
 // --- Record: the solver's blocks. They have the layout of the base class, because a replay may choose another solver.
 
 int VekReadPtSurVersion(VekOzmStream& stream, int version) {
@@ -83,13 +122,7 @@ void VekPtSurOperator<Interface>::Dump(VekOzmOutput& out) {
 
 template <class Interface>
 void VekPtSurOperator<Interface>::WriteInput(VekOzmStream& stream) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) {
-    short level, version;
-    solver.GetStreamVersions(level, version);
-    stream.WriteShort(level);
-    stream.WriteShort(version);
-    solver.VekPtSur::WriteInput(stream);
-  });
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.WriteInput(stream, true); });
 }
 
 template <class Interface>
@@ -103,12 +136,7 @@ void VekPtSurOperator<Interface>::ReadInput(VekOzmStream& stream, int version, V
 
 template <class Interface>
 void VekPtSurOperator<Interface>::WriteOutput(VekOzmStream& stream) {
-  VekTellSolver(solver_, [&](VekPtSur& solver) {
-    short level, version;
-    solver.GetStreamVersions(level, version);
-    stream.WriteShort(version);
-    solver.VekPtSur::WriteOutput(stream);
-  });
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.WriteOutput(stream, true); });
 }
 
 template <class Interface>
@@ -140,3 +168,5 @@ uchar VekPtSurOperator<Interface>::ValidateOutput(VekOzmStream& stream, VekOzmOu
 template class VekPtSurOperator<VekDistanceMinPtSur>;
 template class VekPtSurOperator<VekInclusionPtSur>;
 template class VekPtSurOperator<VekProjectionPtSur>;
+template class VekNearPtSurOperator<VekDistanceMinPtSur>;
+template class VekNearPtSurOperator<VekInclusionPtSur>;

@@ -11,14 +11,13 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
+#include "VekPtSurRecord.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
-#include "pelmora/distance/VekPtSur.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 
@@ -57,7 +56,7 @@ const VekString* VekPtSur::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekPtSur::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, tellsVersions_ ? kPtSurRecordVersion : short{kNewest});
 }
 
 // --- Inputs
@@ -80,7 +79,10 @@ void VekPtSur::Dump(VekOzmOutput& out) {
   isDrawn_ = true;
 }
 
-void VekPtSur::WriteInput(VekOzmStream& stream) {
+void VekPtSur::WriteInput(VekOzmStream& stream, bool tellsVersions) {
+  short level, version;
+  GetStreamVersions(level, version);
+  if (tellsVersions) stream.WriteShort(level), stream.WriteShort(version);
   VekGeometry* surface = const_cast<VekSurface*>(surface_);
   stream.WriteGeometryZ9(&surface, 1, "InputGeometry");
   stream.WritePoint(point_);
@@ -147,7 +149,10 @@ void VekPtSur::ReadInput(VekOzmStream& stream, int /*version*/, ScaleManager* sc
 
 // --- Results
 
-void VekPtSur::WriteOutput(VekOzmStream& stream) {
+void VekPtSur::WriteOutput(VekOzmStream& stream, bool tellsVersions) {
+  short level, version;
+  GetStreamVersions(level, version);
+  if (tellsVersions) stream.WriteShort(version);
   stream.WriteLong(nbPoints_);
   stream.WriteLong(GetNumberOfCurves());
   stream.WriteLong(GetNumberOfSurfaces());
@@ -174,7 +179,7 @@ void VekPtSur::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekPtSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  DumpOutput(stream, out, version, nullptr);
+  DumpOutput(stream, out, tellsVersions_ ? VekReadPtSurVersion(stream, version) : version, nullptr);
 }
 
 void VekPtSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale) {
@@ -202,7 +207,7 @@ VekOzmOperator::VekCheckDiagnostic VekPtSur::CheckOutput(VekOzmOutput&) {
 }
 
 uchar VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  return ValidateOutput(stream, out, version, nullptr);
+  return ValidateOutput(stream, out, tellsVersions_ ? VekReadPtSurVersion(stream, version) : version, nullptr);
 }
 
 bool VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale) {
