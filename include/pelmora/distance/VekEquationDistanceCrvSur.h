@@ -1,27 +1,22 @@
 #pragma once
 
-#include "VekMathFunctionRN.h"
+#include "VekMathCombinedFunctionRN.h"
 
 class VekMathFunctionX;
 class VekMathFunctionXY;
 
 // The squared distance |C(t) - S(u, v)|^2 of a curve and a surface in the variables (t, u, v), with exact derivatives.
 // Borrows the coordinate functions.
-class VekEquationDistanceCrvSur : public VekMathFunctionRN {
+class VekEquationDistanceCrvSur : public VekMathCombinedFunctionRN {
  public:
-  using VekMathFunctionRN::Eval;
-  using VekMathFunctionRN::EvalFirstDeriv;
-  using VekMathFunctionRN::EvalSecondDeriv;
+  using VekMathCombinedFunctionRN::Eval;
   VekEquationDistanceCrvSur(VekSoftwareConfiguration*, const VekTolerance&, const VekMathFunctionX* cx,
                             const VekMathFunctionX* cy, const VekMathFunctionX* cz, const VekMathFunctionXY* sx,
                             const VekMathFunctionXY* sy, const VekMathFunctionXY* sz);
   const char* IsA() const override;
   bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override;
-  double Eval(const double* x) const override;
   void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override;
-  double EvalFirstDeriv(const int& i, const double* x) const override;
-  double EvalSecondDeriv(const int& i, const int& j, const double* x) const override;
   VekMathFunctionRN* Duplicate() const override { return new VekEquationDistanceCrvSur(*this); }
 
  private:

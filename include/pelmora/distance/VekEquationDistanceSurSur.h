@@ -1,17 +1,15 @@
 #pragma once
 
-#include "VekMathFunctionRN.h"
+#include "VekMathCombinedFunctionRN.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekMathFunctionXY;
 
 // The squared distance |P(u1, v1) - Q(u2, v2)|^2 of two surfaces in the variables (u1, v1, u2, v2), with exact
 // derivatives. Borrows the coordinate functions.
-class VekEquationDistanceSurSur : public VekMathFunctionRN {
+class VekEquationDistanceSurSur : public VekMathCombinedFunctionRN {
  public:
-  using VekMathFunctionRN::Eval;
-  using VekMathFunctionRN::EvalFirstDeriv;
-  using VekMathFunctionRN::EvalSecondDeriv;
+  using VekMathCombinedFunctionRN::Eval;
   VekEquationDistanceSurSur(VekSoftwareConfiguration*, const VekMathFunctionXY* x1, const VekMathFunctionXY* y1,
                             const VekMathFunctionXY* z1, const VekMathFunctionXY* x2, const VekMathFunctionXY* y2,
                             const VekMathFunctionXY* z2);
@@ -19,10 +17,7 @@ class VekEquationDistanceSurSur : public VekMathFunctionRN {
   const char* IsA() const override;
   bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override;
-  double Eval(const double* x) const override;
   void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override;
-  double EvalFirstDeriv(const int& i, const double* x) const override;
-  double EvalSecondDeriv(const int& i, const int& j, const double* x) const override;
   VekMathFunctionRN* Duplicate() const override { return new VekEquationDistanceSurSur(*this); }
 
  private:

@@ -13,12 +13,12 @@ VekEquationDistanceCrvSur::VekEquationDistanceCrvSur(VekSoftwareConfiguration* c
                                                      const VekMathFunctionX* cy, const VekMathFunctionX* cz,
                                                      const VekMathFunctionXY* sx, const VekMathFunctionXY* sy,
                                                      const VekMathFunctionXY* sz)
-    : VekMathFunctionRN(3, configuration, &tolerance), curve_{cx, cy, cz}, surface_{sx, sy, sz} {}
+    : VekMathCombinedFunctionRN(3, configuration, &tolerance), curve_{cx, cy, cz}, surface_{sx, sy, sz} {}
 
 const char* VekEquationDistanceCrvSur::IsA() const { return "VekEquationDistanceCrvSur"; }
 
 bool VekEquationDistanceCrvSur::IsAKindOf(const char* name) const {
-  return std::strcmp(name, "VekEquationDistanceCrvSur") == 0 || VekMathFunctionRN::IsAKindOf(name);
+  return std::strcmp(name, "VekEquationDistanceCrvSur") == 0 || VekMathCombinedFunctionRN::IsAKindOf(name);
 }
 
 bool VekEquationDistanceCrvSur::IsOption(int options) const {
@@ -57,24 +57,4 @@ void VekEquationDistanceCrvSur::Eval(const double* x, int options, double* f, do
   hessian[4] = 2 * (su.SquareNorm() - gap * suu);
   hessian[5] = hessian[7] = 2 * (su * sv - gap * suv);
   hessian[8] = 2 * (sv.SquareNorm() - gap * svv);
-}
-
-double VekEquationDistanceCrvSur::Eval(const double* x) const {
-  double f = 0;
-  Eval(x, VekEvalValue, &f, nullptr, nullptr);
-  return f;
-}
-
-double VekEquationDistanceCrvSur::EvalFirstDeriv(const int& i, const double* x) const {
-  double f, gradient[3] = {0, 0, 0};
-  if (i < 0 || i > 2) return 0;
-  Eval(x, VekEvalUpToFirst, &f, gradient, nullptr);
-  return gradient[i];
-}
-
-double VekEquationDistanceCrvSur::EvalSecondDeriv(const int& i, const int& j, const double* x) const {
-  double f, gradient[3], hessian[9] = {};
-  if (i < 0 || i > 2 || j < 0 || j > 2) return 0;
-  Eval(x, VekEvalUpToSecond, &f, gradient, hessian);
-  return hessian[3 * i + j];
 }

@@ -7,7 +7,7 @@
 
 #include "VekMathAttrList.h"
 #include "VekMathAttrString.h"
-#include "VekMathFunctionRN.h"
+#include "VekMathCombinedFunctionRN.h"
 #include "VekMathInterval.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
@@ -15,26 +15,19 @@
 namespace {
 
 // A function with its sign changed, so that a descent on it climbs.
-class Opposite : public VekMathFunctionRN {
+class Opposite : public VekMathCombinedFunctionRN {
  public:
-  using VekMathFunctionRN::Eval;
-  using VekMathFunctionRN::EvalFirstDeriv;
-  using VekMathFunctionRN::EvalSecondDeriv;
+  using VekMathCombinedFunctionRN::Eval;
   explicit Opposite(const VekMathFunctionRN& function)
-      : VekMathFunctionRN(function.GetNumberOfVariables(), nullptr, nullptr), function_(function) {}
+      : VekMathCombinedFunctionRN(function.GetNumberOfVariables(), nullptr, nullptr), function_(function) {}
   const char* IsA() const override { return "Opposite"; }
   bool IsOption(int options) const override { return function_.IsOption(options); }
-  double Eval(const double* x) const override { return -function_.Eval(x); }
   void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override {
     function_.Eval(x, options, f, gradient, hessian);
     const int n = GetNumberOfVariables();
     if (options & VekEvalValue) *f = -*f;
     for (int i = 0; i < n && (options & VekEvalFirst); ++i) gradient[i] = -gradient[i];
     for (int i = 0; i < n * n && (options & VekEvalSecond); ++i) hessian[i] = -hessian[i];
-  }
-  double EvalFirstDeriv(const int& i, const double* x) const override { return -function_.EvalFirstDeriv(i, x); }
-  double EvalSecondDeriv(const int& i, const int& j, const double* x) const override {
-    return -function_.EvalSecondDeriv(i, j, x);
   }
   VekMathFunctionRN* Duplicate() const override { return new Opposite(function_); }
 

@@ -12,12 +12,14 @@ VekEquationDistanceSurSur::VekEquationDistanceSurSur(VekSoftwareConfiguration* c
                                                      const VekMathFunctionXY* x1, const VekMathFunctionXY* y1,
                                                      const VekMathFunctionXY* z1, const VekMathFunctionXY* x2,
                                                      const VekMathFunctionXY* y2, const VekMathFunctionXY* z2)
-    : VekMathFunctionRN(4, nullptr, nullptr), surfaces_{{x1, y1, z1}, {x2, y2, z2}}, configuration_(configuration) {}
+    : VekMathCombinedFunctionRN(4, nullptr, nullptr),
+      surfaces_{{x1, y1, z1}, {x2, y2, z2}},
+      configuration_(configuration) {}
 
 const char* VekEquationDistanceSurSur::IsA() const { return "VekEquationDistanceSurSur"; }
 
 bool VekEquationDistanceSurSur::IsAKindOf(const char* name) const {
-  return std::strcmp(name, "VekEquationDistanceSurSur") == 0 || VekMathFunctionRN::IsAKindOf(name);
+  return std::strcmp(name, "VekEquationDistanceSurSur") == 0 || VekMathCombinedFunctionRN::IsAKindOf(name);
 }
 
 bool VekEquationDistanceSurSur::IsOption(int options) const {
@@ -56,24 +58,4 @@ void VekEquationDistanceSurSur::Eval(const double* x, int options, double* f, do
   for (int i = 0; i < 4 && (options & VekEvalSecond); ++i)
     for (int j = 0; j < 4; ++j)
       hessian[4 * i + j] = 2 * (slopes[i] * slopes[j] + (i / 2 == j / 2 ? gap * bends[i / 2][i % 2 + j % 2] : 0));
-}
-
-double VekEquationDistanceSurSur::Eval(const double* x) const {
-  double f = 0;
-  Eval(x, VekEvalValue, &f, nullptr, nullptr);
-  return f;
-}
-
-double VekEquationDistanceSurSur::EvalFirstDeriv(const int& i, const double* x) const {
-  double f, gradient[4] = {};
-  if (i < 0 || i > 3) return 0;
-  Eval(x, VekEvalUpToFirst, &f, gradient, nullptr);
-  return gradient[i];
-}
-
-double VekEquationDistanceSurSur::EvalSecondDeriv(const int& i, const int& j, const double* x) const {
-  double f, gradient[4], hessian[16] = {};
-  if (i < 0 || i > 3 || j < 0 || j > 3) return 0;
-  Eval(x, VekEvalUpToSecond, &f, gradient, hessian);
-  return hessian[4 * i + j];
 }

@@ -9,7 +9,7 @@
 #include "VekMathIntervalND.h"
 
 VekCanonicalImplicitEquation::VekCanonicalImplicitEquation(const char* name, const VekMathAxis& axis)
-    : VekMathFunctionRN(3), name_(name) {
+    : VekMathCombinedFunctionRN(3), name_(name) {
   axis.GetOrigin().GetCoord(origin_);
   VekMathVector directions[3];
   axis.GetDirections(directions[0], directions[1], directions[2]);
@@ -49,12 +49,6 @@ void VekCanonicalImplicitEquation::ToLocal(const double* x, double local[3]) con
                (x[2] - origin_[2]) * directions_[k][2];
 }
 
-double VekCanonicalImplicitEquation::Eval(const double* x) const {
-  double f;
-  Eval(x, VekEvalValue, &f, nullptr, nullptr);
-  return f;
-}
-
 void VekCanonicalImplicitEquation::Eval(const double* x, int options, double* f, double* gradient,
                                         double* hessian) const {
   double p[3], g[3], h[3][3] = {};
@@ -87,18 +81,6 @@ void VekCanonicalImplicitEquation::Eval(const double* x, int options, double* f,
           for (int n = 0; n < 3; ++n) sum += h[m][n] * directions_[m][k] * directions_[n][l];
         hessian[3 * k + l] = sum;
       }
-}
-
-double VekCanonicalImplicitEquation::EvalFirstDeriv(const int& i, const double* x) const {
-  double gradient[3];
-  Eval(x, VekEvalFirst, nullptr, gradient, nullptr);
-  return gradient[i];
-}
-
-double VekCanonicalImplicitEquation::EvalSecondDeriv(const int& i, const int& j, const double* x) const {
-  double hessian[9];
-  Eval(x, VekEvalSecond, nullptr, nullptr, hessian);
-  return hessian[3 * i + j];
 }
 
 VekMathInterval VekCanonicalImplicitEquation::Eval(const VekMathIntervalND& box) const {

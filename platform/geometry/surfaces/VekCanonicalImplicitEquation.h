@@ -1,14 +1,14 @@
 #pragma once
 
 #include "VekMathAxis.h"
-#include "VekMathFunctionRN.h"
+#include "VekMathCombinedFunctionRN.h"
 
 // E(x, y, z) = 0 on a cylinder, sphere, cone or torus; without unit, a polynomial of degree 2, for the torus 4. With x,
 // y, z in the axis system and rho^2 = x^2 + y^2:
 //   quadrics  A rho^2 + B (z + z0)^2 + C
 //   torus     ((rho^2 + z^2 + R^2 - r^2)^2 - 4 R^2 rho^2) / (4 R^2 r^2)
 // The image over a box is a true enclosure.
-class VekCanonicalImplicitEquation : public VekMathFunctionRN {
+class VekCanonicalImplicitEquation : public VekMathCombinedFunctionRN {
  public:
   static VekCanonicalImplicitEquation* CreateCylinder(const VekMathAxis& axis, double radius);
   static VekCanonicalImplicitEquation* CreateSphere(const VekMathAxis& axis, double radius);
@@ -18,15 +18,11 @@ class VekCanonicalImplicitEquation : public VekMathFunctionRN {
 
   const char* IsA() const override { return name_; }
   bool IsAKindOf(const char* name) const override {
-    return SameName(name, name_) || VekMathFunctionRN::IsAKindOf(name);
+    return SameName(name, name_) || VekMathCombinedFunctionRN::IsAKindOf(name);
   }
   bool IsOption(int options) const override { return (options & ~0x17) == 0; }
-  using VekMathFunctionRN::EvalFirstDeriv;
-  using VekMathFunctionRN::EvalSecondDeriv;
-  double Eval(const double* x) const override;
+  using VekMathCombinedFunctionRN::Eval;
   void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override;
-  double EvalFirstDeriv(const int& i, const double* x) const override;
-  double EvalSecondDeriv(const int& i, const int& j, const double* x) const override;
   VekMathInterval Eval(const VekMathIntervalND& box) const override;
   VekMathFunctionRN* Duplicate() const override { return new VekCanonicalImplicitEquation(*this); }
   bool Compose(const VekMathBernstein* inner, VekMathBernstein& out) const override { return ComposeForms(inner, out); }
