@@ -20,24 +20,6 @@ VekEquationExtractSameTangent* VekEquationExtractSameTangent::Create(VekSoftware
   return made.release();
 }
 
-double VekEquationExtractSameTangent::Eval(const double& t) const {
-  double sum = 0;
-  for (int i = 0; i < 3; ++i) sum += direction_[i] * c_[i]->EvalFirstDeriv(t);
-  return sum;
-}
-
-double VekEquationExtractSameTangent::EvalFirstDeriv(const double& t) const {
-  double sum = 0;
-  for (int i = 0; i < 3; ++i) sum += direction_[i] * c_[i]->EvalSecondDeriv(t);
-  return sum;
-}
-
-double VekEquationExtractSameTangent::EvalSecondDeriv(const double& t) const {
-  double sum = 0;
-  for (int i = 0; i < 3; ++i) sum += direction_[i] * c_[i]->EvalThirdDeriv(t);
-  return sum;
-}
-
 void VekEquationExtractSameTangent::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
   double value = 0, slope = 0;
   for (int i = 0; i < 3 && options & VekEvalUpToFirst; ++i) {
@@ -48,24 +30,6 @@ void VekEquationExtractSameTangent::Eval(const double& t, int options, double* f
   if (options & VekEvalValue && f) *f = value;
   if (options & VekEvalFirst && df) *df = slope;
   if (options & VekEvalSecond && d2f) *d2f = EvalSecondDeriv(t);
-}
-
-VekMathInterval VekEquationExtractSameTangent::Eval(const VekMathInterval& t) const {
-  VekMathInterval sum(0, 0);
-  for (int i = 0; i < 3; ++i) sum = sum + direction_[i] * c_[i]->EvalFirstDeriv(t);
-  return sum;
-}
-
-VekMathInterval VekEquationExtractSameTangent::EvalFirstDeriv(const VekMathInterval& t) const {
-  VekMathInterval sum(0, 0);
-  for (int i = 0; i < 3; ++i) sum = sum + direction_[i] * c_[i]->EvalSecondDeriv(t);
-  return sum;
-}
-
-VekMathInterval VekEquationExtractSameTangent::EvalSecondDeriv(const VekMathInterval& t) const {
-  VekMathInterval sum(0, 0);
-  for (int i = 0; i < 3; ++i) sum = sum + direction_[i] * c_[i]->EvalThirdDeriv(t);
-  return sum;
 }
 
 bool VekEquationExtractSameTangent::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {

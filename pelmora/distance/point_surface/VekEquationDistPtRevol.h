@@ -10,15 +10,13 @@ class VekEquationDistPtRevol : public VekProfileEquation {
   VekEquationDistPtRevol(VekSoftwareConfiguration* configuration, double r, double h, const VekMathFunctionX& radius,
                          const VekMathFunctionX& height, const VekTolerance& tolerance);
   const char* IsA() const override { return "VekEquationDistPtRevol"; }
+  void EvalJet(double t, int order, double* jet) const override;  // up to the third
   using VekProfileEquation::EvalThirdDeriv;
   double EvalThirdDeriv(const double& t) const override;
   bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
   VekMathFunctionX* Duplicate() const override { return new VekEquationDistPtRevol(*this); }
 
  private:
-  friend class VekEquationProjPtRevol;
-  void EvalJet(double t, int order, double* jet) const override;  // up to the third
-
   const VekMathFunctionX *radius_, *height_;
   double r_, h_;
 };

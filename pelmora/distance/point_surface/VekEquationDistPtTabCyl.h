@@ -12,15 +12,13 @@ class VekEquationDistPtTabCyl : public VekProfileEquation {
                           const VekMathVector& direction, const VekMathFunctionX& x, const VekMathFunctionX& y,
                           const VekMathFunctionX& z, const VekTolerance& tolerance);
   const char* IsA() const override { return "VekEquationDistPtTabCyl"; }
+  void EvalJet(double t, int order, double* jet) const override;  // up to the third
   using VekProfileEquation::EvalThirdDeriv;
   double EvalThirdDeriv(const double& t) const override;
   bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
   VekMathFunctionX* Duplicate() const override { return new VekEquationDistPtTabCyl(*this); }
 
  private:
-  friend class VekEquationProjPtTabCyl;
-  void EvalJet(double t, int order, double* jet) const override;  // up to the third
-
   const VekMathFunctionX* c_[3];
   VekMathPoint p_;
   VekMathVector across_[2];  // two directions across the rulings: no digits are lost on a point far along them
