@@ -1,10 +1,10 @@
 #pragma once
 
-#include "VekMathBasisFunctionX.h"
+#include "VekMathCombinedFunctionX.h"
 
 // The function a (x^2 + y^2) - b z^2 - c z - d along a curve (x(t), y(t), z(t)). It is 0 where the curve meets a
 // quadric of revolution about the z axis. Normalises the coefficients. Borrows the functions.
-class PELMORA_EXPORT VekLineRevolEquationX : public VekMathBasisFunctionX {
+class PELMORA_EXPORT VekLineRevolEquationX : public VekMathCombinedFunctionX {
  public:
   VekLineRevolEquationX(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x, const VekMathFunctionX* y,
                         const VekMathFunctionX* z, double a, double b, double c, double d,
@@ -13,10 +13,8 @@ class PELMORA_EXPORT VekLineRevolEquationX : public VekMathBasisFunctionX {
   bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override;
 
-  double Eval(const double& t) const override;
+  using VekMathCombinedFunctionX::Eval;
   void Eval(const double& t, int options, double* f, double* first, double* second) const override;
-  double EvalFirstDeriv(const double& t) const override;
-  double EvalSecondDeriv(const double& t) const override;
   VekMathFunctionX* Duplicate() const override { return new VekLineRevolEquationX(*this); }
 
  private:

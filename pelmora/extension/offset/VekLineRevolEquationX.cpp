@@ -6,22 +6,17 @@
 VekLineRevolEquationX::VekLineRevolEquationX(VekSoftwareConfiguration*, const VekMathFunctionX* x,
                                              const VekMathFunctionX* y, const VekMathFunctionX* z, double a, double b,
                                              double c, double d, const VekTolerance& tolerance)
-    : VekMathBasisFunctionX(tolerance, 1), xyz_{x, y, z}, a_(a), b_(b), c_(c), d_(d) {
+    : VekMathCombinedFunctionX(tolerance, 1), xyz_{x, y, z}, a_(a), b_(b), c_(c), d_(d) {
   const double norm = std::sqrt(a * a + b * b + c * c + d * d);
   if (norm > 0) a_ /= norm, b_ /= norm, c_ /= norm, d_ /= norm;
 }
 
 bool VekLineRevolEquationX::IsAKindOf(const char* name) const {
-  return std::strcmp(name, IsA()) == 0 || VekMathBasisFunctionX::IsAKindOf(name);
+  return std::strcmp(name, IsA()) == 0 || VekMathCombinedFunctionX::IsAKindOf(name);
 }
 bool VekLineRevolEquationX::IsOption(int options) const {
   return (options & ~VekEvalUpToSecond) == 0 && xyz_[0]->IsOption(options) && xyz_[1]->IsOption(options) &&
          xyz_[2]->IsOption(options);
-}
-
-double VekLineRevolEquationX::Eval(const double& t) const {
-  const double x = xyz_[0]->Eval(t), y = xyz_[1]->Eval(t), z = xyz_[2]->Eval(t);
-  return a_ * (x * x + y * y) - (b_ * z + c_) * z - d_;
 }
 
 void VekLineRevolEquationX::Eval(const double& t, int options, double* f, double* first, double* second) const {
@@ -33,15 +28,4 @@ void VekLineRevolEquationX::Eval(const double& t, int options, double* f, double
   if (options & VekEvalSecond)
     *second = 2 * a_ * (x[0] * d2[0] + d1[0] * d1[0] + x[1] * d2[1] + d1[1] * d1[1]) - 2 * b_ * d1[2] * d1[2] -
               (2 * b_ * x[2] + c_) * d2[2];
-}
-
-double VekLineRevolEquationX::EvalFirstDeriv(const double& t) const {
-  double first;
-  Eval(t, VekEvalFirst, nullptr, &first, nullptr);
-  return first;
-}
-double VekLineRevolEquationX::EvalSecondDeriv(const double& t) const {
-  double second;
-  Eval(t, VekEvalSecond, nullptr, nullptr, &second);
-  return second;
 }
