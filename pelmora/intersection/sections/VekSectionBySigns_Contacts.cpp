@@ -189,6 +189,15 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
       const Place corner{std::round(foot.x[0]), std::round(foot.x[1])};  // there it may turn
       const bool isThere = findChain(corner).distance <= resolution_ && IsNothingBetween(foot.x, corner);
       end = isThere ? corner : foot.x;
+      // Between its places a chain is only a guess, which may lie past a crease.
+      const auto isOnPlane = [&](double share) {
+        return std::abs(Eval({std::lerp(places[i][0], end[0], share), std::lerp(places[i][1], end[1], share)})) <=
+               heights_.GetHair();
+      };
+      if (!isOnPlane(1)) {
+        const double share = VekBisect<40>(0, 1, isOnPlane).inside;
+        end = {std::lerp(places[i][0], end[0], share), std::lerp(places[i][1], end[1], share)};
+      }
     }
     places.resize(i + 1), places.back() = end;
     return;
