@@ -182,7 +182,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     // The floor may turn on the way, also to both hands, or lead through the plane.
     const bool isOff = std::ranges::any_of(std::array{0.5, 0.23}, [&](double s) {
       const Place between{std::lerp(x[0], next[0], s), std::lerp(x[1], next[1], s)};
-      return GetHeight(between) > std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair() ||
+      return GetHeight(between) > std::min(std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair(), near_) ||
              DipsUnder(between, along);
     });
     if (step > reach_ && (isOff || !holds(next))) {
