@@ -7,6 +7,7 @@
 #include "VekBisect.h"
 #include "VekCurveNode.h"
 #include "VekFollowLine.h"
+#include "VekMathHermite.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekPlane.h"
 #include "VekSurSurPair.h"
@@ -343,7 +344,28 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
   }
   auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
   if (!pair_->creases.empty()) curve->SetSmoothPart(pair_->GetSmoothPart(unknowns[places.size() / 2].data()));
-  return isDoubtful && !curve->ComputeConstructionData() ? nullptr : std::move(curve);
+  return isDoubtful && !HasCloseArcs(*curve) ? nullptr : std::move(curve);
+}
+
+// Whether a curve has arcs, and they keep to both surfaces: where these hardly part, slopes may lead them astray.
+bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve) const {
+  if (!curve.ComputeConstructionData()) return false;
+  const VekMathSetOfPointsND* const params = curve.GetConstructionParams();
+  if (!params) return true;  // it is a line or a circle
+  const VekMathSetOfPointsND &points = *curve.GetConstructionPoints(),
+                             &first = *curve.GetConstructionFirstDerivatives(),
+                             &second = *curve.GetConstructionSecondDerivatives();
+  for (int i = 1; i < params->GetNumberOfPoints(); ++i) {
+    const double h = (*params)[i][0] - (*params)[i - 1][0];
+    for (const double share : {0.2, 0.5, 0.8}) {
+      double x[4];
+      for (int k = 0; k < 4; ++k)
+        x[k] = VekMathEvalHermiteQuintic(points[i - 1][k], h * first[i - 1][k], h * h * second[i - 1][k], points[i][k],
+                                         h * first[i][k], h * h * second[i][k], share);
+      if (pair_->ComputeGap(x) > pair_->resolution) return false;
+    }
+  }
+  return true;
 }
 
 void VekSectionCurves::Spline::Bend() {
@@ -576,6 +598,9 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
           parts.push_back(std::move(part));
         else if (line.kind != VekSectionBySigns::Border)
           touches.push_back(part[0]);
+  isLost_ |= line.kind == VekSectionBySigns::Crossing && std::ranges::any_of(places, [&](const Place& x) {
+               return std::abs(heights_.Eval(x)) > pair_->resolution;
+             });
   // A closed line begins anywhere, and what is left of it only where it was cut.
   if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back() &&
       limits_.GoesOn(parts.back(), parts.front())) {

@@ -29,7 +29,8 @@ class VekSectionCurves {
   void GetUnknowns(const Place& at, double* x) const;
   // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
-  // Whether one of these lines turns faster than arcs can be made for it; then a march follows it better.
+  // Whether one of these lines turns faster than arcs can be made for it, or leaves the cutter where a border of the
+  // surface lies partly on it; then a march follows it better.
   bool IsLost() const { return isLost_; }
 
   std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to) const;  // on the surface
@@ -54,6 +55,7 @@ class VekSectionCurves {
   bool TurnsBetween(const double* from, const double* out, const double* to, const double* in) const;
   bool TurnToBranch(const double* x, double* way) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
+  bool HasCloseArcs(VekSurSurResultCurve& curve) const;
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;
   Spline Fit(const std::vector<Place>& places, bool isContact, const Place& onCutter) const;

@@ -1,0 +1,102 @@
+// All that a section with a plane tells lies on both surfaces, also where these hardly part.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+namespace {
+
+struct Told {
+  int curves = 0;
+  double gap = 0;  // the largest one between both surfaces, in resolutions; endless where a curve has no geometry
+  double length = 0;
+};
+
+Told Cut(const TestModel& m, VekSurface* surface, const VekMathPlane& plane) {
+  VekSurface* const cutter = m.factory->CreatePlane(plane);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, surface, cutter, VekSkillRunNow));
+  Told told;
+  while (op->NextCurve()) {
+    ++told.curves;
+    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+    if (!edge) {
+      told.gap = HUGE_VAL;
+      continue;
+    }
+    constexpr int kInArc = 16;
+    const VekPCurve *const own = edge->GetCurveOn(surface), *const other = edge->GetCurveOn(cutter);
+    const int steps = kInArc * edge->GetNumberOfArcs();
+    VekMathPoint last;
+    for (int i = 0; i <= steps; ++i) {
+      VekCrvParam at, onOwn, onOther;
+      at.SetParam(static_cast<double>(i) / steps, edge->GetLimits());
+      edge->GetEquivalentParam(at, edge, own, onOwn), edge->GetEquivalentParam(at, edge, other, onOther);
+      const VekMathPoint place = own->EvalPoint(onOwn);
+      told.gap = std::max(told.gap, place.DistanceTo(other->EvalPoint(onOther)) / m.factory->GetResolution());
+      if (i > 0) told.length += place.DistanceTo(last);
+      last = place;
+    }
+  }
+  return told;
+}
+
+}  // namespace
+
+// A plane touches a cone along a ruling, down to the pipe below it, which it cuts: there the contact ends.
+TEST(SectionPlaces, ContactsEndAtCreasesBeyondWhichThePlaneCuts) {
+  const TestModel m(1e-2);
+  const VekMathPoint places[] = {{30, 0, 0}, {30, 0, 10}, {50, 0, 20}};
+  VekMathSetOfPoints poles(3);
+  for (int i = 0; i < 3; ++i) poles.Set(i, places[i]);
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, poles, nullptr);
+  VekSurface* const funnel =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  for (const double angle : {0.834, 4.1}) {
+    SCOPED_TRACE(angle);
+    const double x = std::cos(angle), y = std::sin(angle);
+    const Told told = Cut(m, funnel, VekMathPlane(VekMathPoint(30 * x, 30 * y, 10), VekMathVector(-x, -y, 2)));
+    EXPECT_LE(told.gap, 0.1);
+    EXPECT_NEAR(told.length, 99.537, 1e-3);  // the ruling, and an arc of an ellipse
+  }
+}
+
+// A side of the ground lies within the resolution of the plane. The line that ends there crosses it on level ground,
+// not where the surfaces themselves would have it.
+TEST(SectionPlaces, LinesThatEndBesideThePlaneKeepToTheGround) {
+  const TestModel m(1e-2);
+  const int heights[4][4] = {{-2, 0, 1, 1}, {-1, 1, 2, 1}, {0, 2, 2, 1}, {1, 2, 3, 1}};
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(30 * i, 30 * j, heights[i][j]);
+  VekSurface* const ground =
+      m.factory->CreateNurbsSurface(MakeKnots(3, {0, 30}), MakeKnots(3, {0, 30}), 0, poles, nullptr);
+  for (const double above : {0., 0.6, 0.8}) {  // in resolutions
+    SCOPED_TRACE(above);
+    const Told told = Cut(m, ground,
+                          VekMathPlane(VekMathPoint(0, 0, 1 + above * m.factory->GetResolution()),
+                                       VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    EXPECT_LE(told.gap, above + 0.1);
+    EXPECT_NEAR(told.length, 219.953, 1e-3);
+  }
+}
