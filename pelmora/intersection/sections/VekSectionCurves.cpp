@@ -334,7 +334,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     }
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
-    isLost_ |= !isFlat && i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way);
+    const bool turns = i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way);
+    isLost_ |= !isFlat && turns, isDoubtful |= turns;
     std::copy_n(way, 4, last);
     isDoubtful |= i > 0 && heights_.IsOnBorder(places[i]) && heights_.IsOnBorder(before);
     for (const int k : {onCutter_, onCutter_ + 1})
@@ -437,7 +438,7 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
                                                const Place& onCutter) const {
   Spline spline;
   std::vector<Place> stops = places;
-  constexpr int kMostRounds = 10;
+  constexpr int kMostRounds = 30;  // beside the tip of a long line it takes many
   for (int round = 0;; ++round) {
     spline.t = {0}, spline.x = {heights_.GetParams(stops[0])};
     for (size_t i = 1; i < stops.size();) {

@@ -9,6 +9,7 @@
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
@@ -99,4 +100,16 @@ TEST(SectionPlaces, LinesThatEndBesideThePlaneKeepToTheGround) {
     EXPECT_LE(told.gap, above + 0.1);
     EXPECT_NEAR(told.length, 219.953, 1e-3);
   }
+}
+
+// A plane that slants by next to nothing leaves a pipe in the tip of a long ellipse.
+TEST(SectionPlaces, LongLinesTurnInTheirTips) {
+  const TestModel m(1e-2);
+  constexpr double kRadius = 20, kTip = 1800, kSlope = 8e-5, kTurn = 3.8253;
+  VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(), kRadius, 0, 3 * kTip, 0, Vek2PI);
+  const VekMathVector out(std::cos(kTurn), std::sin(kTurn), 0), z(0, 0, 1);
+  const Told told = Cut(m, pipe, VekMathPlane(VekMathPoint() + kRadius * out + kTip * z, z + kSlope * out, out ^ z));
+  EXPECT_EQ(told.curves, 1);
+  EXPECT_LE(told.gap, 0.1);
+  EXPECT_NEAR(told.length, 2 * kTip, 0.1);
 }
