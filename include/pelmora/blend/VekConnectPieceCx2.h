@@ -37,6 +37,7 @@ struct VekConnectInput;
 struct VekConnectPieceSummary;
 struct VekBlendKind;
 struct VekBlendLayout;
+struct VekBlendPieceInput;
 struct VekBlendTwistZone;
 
 // One connected piece of a blend. Most kinds of blends have one surface for each piece. Others have one for each pair
@@ -47,6 +48,7 @@ struct VekBlendTwistZone;
 // counts as one more support after the last one, and a second spine follows it.
 class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
  public:
+  explicit VekConnectPieceCx2(const VekBlendPieceInput& input);
   ~VekConnectPieceCx2() override;
 
   void Prepare();  // finds the contacts; must be called first by whoever creates a piece
@@ -244,9 +246,6 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const { return softwareConfiguration_; }
 
  protected:
-  // `supports`: as many as the kind has; copied, their geometry is borrowed.
-  VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-                     const VekConnectSupport* supports, const VekConnectTool* tool, int rest, VekBlendArc arc);
   // The curve along which the sizes vary, or null. The layout has its column.
   virtual VekCurve* GetSpine() const { return nullptr; }
   void AddSpine(VekCurve* spine);  // behind the supports, or behind the first spine

@@ -20,10 +20,8 @@
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-VekChamferPiece::VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                 const VekBlendKind& kind, const VekConnectSupport* supports,
-                                 const VekChamferTool& tool, int rest, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), chamfer_(tool) {}
+VekChamferPiece::VekChamferPiece(const VekBlendPieceInput& input)
+    : VekConnectPieceCx2(input), chamfer_(static_cast<const VekChamferTool&>(*tool_)) {}
 
 // Returns whether the rules since this level apply. For chamfers that a curve holds they always do.
 bool VekChamferPiece::HasRule(short since) const {

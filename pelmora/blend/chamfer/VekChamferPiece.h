@@ -7,8 +7,7 @@ class VekChamferTool;
 // A piece of a chamfer between two surfaces.
 class VekChamferPiece : public VekConnectPieceCx2 {
  public:
-  VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-                  const VekConnectSupport* supports, const VekChamferTool& tool, int rest, VekBlendArc arc);
+  explicit VekChamferPiece(const VekBlendPieceInput& input);
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   bool IsTwistDetectionPertinent() const override;
   // On a cylinder, a zone of more than half the range counts as all of it.

@@ -14,10 +14,8 @@
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 
-VekChordalFilletPiece::VekChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                             const VekBlendKind& kind, const VekConnectSupport* supports,
-                                             const VekChordalFilletTool& tool, int rest, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {}
+VekChordalFilletPiece::VekChordalFilletPiece(const VekBlendPieceInput& input)
+    : VekArcPiece(input), fillet_(static_cast<const VekChordalFilletTool&>(*tool_)) {}
 
 bool VekChordalFilletPiece::IsTwistDetectionPertinent() const {
   return VekArcPiece::IsTwistDetectionPertinent() &&

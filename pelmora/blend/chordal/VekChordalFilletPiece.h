@@ -7,9 +7,7 @@ class VekChordalFilletTool;
 // A piece of a fillet whose contacts are a constant distance apart.
 class VekChordalFilletPiece : public VekArcPiece {
  public:
-  VekChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                        const VekBlendKind& kind, const VekConnectSupport* supports, const VekChordalFilletTool& tool,
-                        int rest, VekBlendArc arc);
+  explicit VekChordalFilletPiece(const VekBlendPieceInput& input);
   bool IsTwistDetectionPertinent() const override;
   // Also a stretch whose arcs are straight, about: the supports are smooth to each other there, and nothing is to be
   // rounded. Neither of them is the cause.

@@ -13,11 +13,8 @@
 #include "VekSurface.h"
 #include "pelmora/blend/VekSectionTool.h"
 
-VekArcPiece::VekArcPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekConnectTool& tool,
-                         int rest, VekBlendArc arc, std::optional<double> radius)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), radius_(radius) {
-  const auto* const sections = dynamic_cast<const VekSectionTool*>(&tool);
+VekArcPiece::VekArcPiece(const VekBlendPieceInput& input) : VekConnectPieceCx2(input) {
+  const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
   if (sections && sections->GetSectionType() == 1) conicParameter_ = sections->GetConicParameter();
 }
 

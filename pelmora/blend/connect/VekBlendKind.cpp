@@ -105,11 +105,8 @@ constexpr VekBlendKind Make(VekBlendKind kind) {
     else
       return std::make_unique<Cutter>(factory, configuration, computer);
   };
-  kind.createPiece = [](VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendKind& kind,
-                        const VekConnectSupport* supports, const VekConnectTool& tool, int track,
-                        VekBlendArc arc) -> std::unique_ptr<VekConnectPieceCx2> {
-    auto piece = std::make_unique<Piece>(factory, configuration, kind, supports, static_cast<const Tool&>(tool), track,
-                                         std::move(arc));
+  kind.createPiece = [](const VekBlendPieceInput& input) -> std::unique_ptr<VekConnectPieceCx2> {
+    auto piece = std::make_unique<Piece>(input);
     piece->Prepare();
     return piece;
   };

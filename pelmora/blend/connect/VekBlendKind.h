@@ -32,6 +32,19 @@ VekBlendSupports FindBlendSupports(const VekConnectSupport* supports, int count)
 // How a blend meets its supports, as far as reports check it.
 enum class VekBlendFit { Unknown, Touches, IsTangent };
 
+struct VekBlendKind;
+
+// What a piece is made of. It copies the supports, but not their geometry, and the sections.
+struct VekBlendPieceInput {
+  VekGeoFactory* factory;
+  VekSoftwareConfiguration* configuration;
+  const VekBlendKind& kind;
+  const VekConnectSupport* supports;  // as many as the kind has
+  const VekConnectTool& tool;
+  int rest;  // VekBlendRest
+  const VekBlendArc& arc;
+};
+
 // The description of a kind of blend between certain supports. One row of the table in the source file registers it.
 // The frame uses only this description, and never asks which kind it is.
 struct VekBlendKind {
@@ -58,9 +71,7 @@ struct VekBlendKind {
   std::unique_ptr<VekConnectComputer> (*createComputer)(const VekBlendInput& input) = nullptr;
   std::unique_ptr<VekConnectCutter> (*createCutter)(VekGeoFactory*, VekSoftwareConfiguration*,
                                                     const VekConnectComputer&, const VekConnectTool&) = nullptr;
-  std::unique_ptr<VekConnectPieceCx2> (*createPiece)(VekGeoFactory*, VekSoftwareConfiguration*, const VekBlendKind&,
-                                                     const VekConnectSupport* supports, const VekConnectTool&,
-                                                     int restingContacts, VekBlendArc arc) = nullptr;
+  std::unique_ptr<VekConnectPieceCx2> (*createPiece)(const VekBlendPieceInput& input) = nullptr;
 
   // An internal error when the tool blends no such supports.
   static const VekBlendKind& Find(VekBlendSupports supports, const VekConnectTool& tool);

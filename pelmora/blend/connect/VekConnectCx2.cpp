@@ -156,11 +156,9 @@ void VekConnectCx2::AddPieces() {
   if (!CompleteCutter(*cutter)) return;
   cutter->Run();
   isBallBlocked_ = isBallBlocked_ || cutter->GetPointingBlockedSphere();
-  for (VekBlendArc& arc : cutter->GetArcs()) {
-    const int rest = FindRest(arc);
+  for (const VekBlendArc& arc : cutter->GetArcs())
     pieces_.push_back(
-        kind_.createPiece(GetFactory(), configuration_.Get(), kind_, supports_, *tool_, rest, std::move(arc)));
-  }
+        kind_.createPiece({GetFactory(), configuration_.Get(), kind_, supports_, *tool_, FindRest(arc), arc}));
   if (GetNumberOfResults() == first) return;
   const VekBlendTrack& track = computer_->GetResult();
   const int last = GetNumberOfResults() - 1;

@@ -27,28 +27,26 @@
 #include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
-VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                       const VekBlendKind& kind, const VekConnectSupport* supports,
-                                       const VekConnectTool* tool, int rest, VekBlendArc arc)
-    : factory_(factory),
-      softwareConfiguration_(softwareConfiguration),
-      kind_(kind),
-      layout_(*kind.layout),
-      tool_(tool),
-      rest_(rest),
+VekConnectPieceCx2::VekConnectPieceCx2(const VekBlendPieceInput& input)
+    : factory_(input.factory),
+      softwareConfiguration_(input.configuration),
+      kind_(input.kind),
+      layout_(*kind_.layout),
+      tool_(&input.tool),
+      rest_(input.rest),
       count_(layout_.GetNumberOfSupports()),
-      arc_(std::make_unique<VekBlendArc>(std::move(arc))) {
+      arc_(std::make_unique<VekBlendArc>(input.arc)) {
   for (int i = 0; i < count_; ++i) {
-    supports_[i] = std::make_unique<VekConnectSupport>(supports[i]);
-    contacts_[i] = std::make_unique<VekConnectGuideContact>(factory->GetImplicitFactory());
+    supports_[i] = std::make_unique<VekConnectSupport>(input.supports[i]);
+    contacts_[i] = std::make_unique<VekConnectGuideContact>(factory_->GetImplicitFactory());
   }
   for (const VekBlendLayout::Face& face : layout_.faces)
     if (face.first >= 0) faces_.emplace_back(face.first, face.second, face.inner);
   // Between two curves, or from a point, there is no curvature to continue: sections are arcs.
-  const bool isOnSurfaces = supports[1].surface && !supports[0].point;
-  if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool);
+  const bool isOnSurfaces = supports_[1]->surface && !supports_[0]->point;
+  if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
       isOnSurfaces && sections && sections->GetSectionType() == 2)
-    g2_ = std::make_unique<VekConnectG2Piece>(factory, softwareConfiguration);
+    g2_ = std::make_unique<VekConnectG2Piece>(factory_, softwareConfiguration_);
 }
 
 void VekConnectPieceCx2::Prepare() {
@@ -94,7 +92,7 @@ VekConnectPieceCx2* VekConnectPieceCx2::Duplicate(int mode) {
   VekConnectSupport supports[3];
   for (int i = 0; i < count_; ++i) supports[i] = *supports_[i];
   std::unique_ptr<VekConnectPieceCx2> copy =
-      kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, rest_, *arc_);
+      kind_.createPiece({factory_, softwareConfiguration_, kind_, supports, *tool_, rest_, *arc_});
   for (int i = 0; i < count_; ++i) {
     if (mode == kSharedGuides) copy->contacts_[i]->Share(*contacts_[i]);
     copy->contacts_[i]->orientation = contacts_[i]->orientation;
@@ -118,7 +116,7 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::CreatePart(double t0, do
   VekBlendArc arc = arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg());
   arc.ShiftToZero();
   std::unique_ptr<VekConnectPieceCx2> part =
-      kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, rest_, std::move(arc));
+      kind_.createPiece({factory_, softwareConfiguration_, kind_, supports, *tool_, rest_, arc});
   part->supportIndices_ = supportIndices_;
   std::copy_n(extremities_, 2, part->extremities_);
   return part;

@@ -106,5 +106,5 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
     if (auto* const sections = dynamic_cast<VekSectionTool*>(&tool)) sections->SetConicalSection(parameter);
   }
   if (input.scale) Scale(arc, layout, input.scale->GetScaleRatio());
-  return kind.createPiece(input.factory, input.configuration, kind, supports, tool, rest, std::move(arc));
+  return kind.createPiece({input.factory, input.configuration, kind, supports, tool, rest, arc});
 }

@@ -16,9 +16,7 @@ class VekContactPiece : public VekConnectPieceCx2 {
       .size = 9, .unknowns = 3, .contacts = {{0, 3}, {1, 6}, {}}, .faces = {{}, {}}};
   static constexpr VekBlendLayout kPtSur = {
       .size = 8, .unknowns = 2, .contacts = {{-1, 2}, {0, 5}, {}}, .faces = {{}, {}}};
-  VekContactPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-                  const VekConnectSupport* supports, const VekConnectTool& tool, int rest, VekBlendArc arc)
-      : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)) {}
+  using VekConnectPieceCx2::VekConnectPieceCx2;
   bool IsTurnedBack() const override {
     std::vector<double> row(static_cast<size_t>(layout_.size)), way(row.size());
     arc_->Eval(0.5 * arc_->GetLength(), row.data(), way.data());

@@ -20,10 +20,8 @@
 #include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 
-VekDraftBothSidesPiece::VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                               const VekBlendKind& kind, const VekConnectSupport* supports,
-                                               const VekDraftBothSidesTool& tool, int rest, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), drafts_(tool) {}
+VekDraftBothSidesPiece::VekDraftBothSidesPiece(const VekBlendPieceInput& input)
+    : VekConnectPieceCx2(input), drafts_(static_cast<const VekDraftBothSidesTool&>(*tool_)) {}
 
 bool VekDraftBothSidesPiece::GetStartAndEndCompleteness(double* margins) const {
   if (!margins || !supports_[0]->curve) return false;

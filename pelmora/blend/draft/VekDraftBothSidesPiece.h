@@ -7,9 +7,7 @@ class VekDraftBothSidesTool;
 // A piece of two drafts that meet: each has a surface of its own, from its support to the common one.
 class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
  public:
-  VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekDraftBothSidesTool& tool,
-                         int rest, VekBlendArc arc);
+  explicit VekDraftBothSidesPiece(const VekBlendPieceInput& input);
 
   bool GetStartAndEndCompleteness(double* margins) const override;
   // An int: whether the support of that number bulges towards the drafts, 1, or away from them, -1, where these touch

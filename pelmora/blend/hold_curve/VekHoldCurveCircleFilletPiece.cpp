@@ -7,11 +7,6 @@
 #include "VekGeoFactoryProtected.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 
-VekHoldCurveCircleFilletPiece::VekHoldCurveCircleFilletPiece(
-    VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-    const VekConnectSupport* supports, const VekHoldCurveCircleFilletTool& tool, int rest, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)) {}
-
 bool VekHoldCurveCircleFilletPiece::IsTwistDetectionPertinent() const { return supports_[1]->curve; }
 
 VekCurve* VekHoldCurveCircleFilletPiece::GetSpine() const {

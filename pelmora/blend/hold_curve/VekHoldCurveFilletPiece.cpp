@@ -8,13 +8,6 @@
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
-#include "pelmora/blend/VekHoldCurveFilletTool.h"
-
-VekHoldCurveFilletPiece::VekHoldCurveFilletPiece(VekGeoFactory* factory,
-                                                 VekSoftwareConfiguration* softwareConfiguration,
-                                                 const VekBlendKind& kind, const VekConnectSupport* supports,
-                                                 const VekHoldCurveFilletTool& tool, int rest, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)) {}
 
 // Seen from the contact, the centre of a section is the foot of the ball's centre on the section's plane.
 void VekHoldCurveFilletPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {

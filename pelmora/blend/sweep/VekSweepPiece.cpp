@@ -15,11 +15,6 @@
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 
-VekSweepPiece::VekSweepPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                             const VekBlendKind& kind, const VekConnectSupport* supports, const VekConnectTool& tool,
-                             int rest, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)) {}
-
 std::vector<VekSweepPiece::Stretch> VekSweepPiece::FindSigns(double from, double to,
                                                              const std::function<double(double)>& function) const {
   constexpr int kSteps = 16;  // between two rows

@@ -7,8 +7,7 @@
 // A piece of a sweep, whose sections lie in the planes across its last support.
 class VekSweepPiece : public VekConnectPieceCx2 {
  public:
-  VekSweepPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-                const VekConnectSupport* supports, const VekConnectTool& tool, int rest, VekBlendArc arc);
+  using VekConnectPieceCx2::VekConnectPieceCx2;
   // How the sections lie. Keys from 11 on describe a second surface as those from 1 on describe the first.
   //   1  int: 1 when its sections bend more towards the surface's normal than the surface there, all along; -1 when
   //      less, 0 when as much, 2 when that changes. 4 VekMathSetOfPointsND: where, with both ends, on the track, or

@@ -52,11 +52,6 @@ void VekTriTangentBall::CompleteUnknowns(double* x) const {
   }
 }
 
-VekTriTangentBallPiece::VekTriTangentBallPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                               const VekBlendKind& kind, const VekConnectSupport* supports,
-                                               const VekTritangentFilletTool& tool, int rest, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)) {}
-
 VekSurface* VekTriTangentBallPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
   constexpr double kOfSections = 0;
   const int first = layout_.faces[face].first, second = layout_.faces[face].second;

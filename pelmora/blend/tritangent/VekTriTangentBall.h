@@ -3,8 +3,6 @@
 #include "VekTriTangentComputer.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
-class VekTritangentFilletTool;
-
 // Fillets made by a ball that touches all three supports: two surfaces, which meet where it touches the second one.
 class VekTriTangentBall : public VekTriTangentComputer {
  public:
@@ -19,9 +17,7 @@ class VekTriTangentBall : public VekTriTangentComputer {
 
 class VekTriTangentBallPiece : public VekConnectPieceCx2 {
  public:
-  VekTriTangentBallPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                         const VekBlendKind& kind, const VekConnectSupport* supports,
-                         const VekTritangentFilletTool& tool, int rest, VekBlendArc arc);
+  using VekConnectPieceCx2::VekConnectPieceCx2;
   bool IsTwistDetectionPertinent() const override { return false; }
 
  protected:

@@ -137,12 +137,6 @@ std::unique_ptr<VekConnectInterpol> VekTriTangentFilletCutter::CreateInterpolato
                                     factory_->GetToleranceObject());
 }
 
-VekTriTangentFilletPiece::VekTriTangentFilletPiece(VekGeoFactory* factory,
-                                                   VekSoftwareConfiguration* softwareConfiguration,
-                                                   const VekBlendKind& kind, const VekConnectSupport* supports,
-                                                   const VekTritangentFilletTool& tool, int rest, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)) {}
-
 VekSurface* VekTriTangentFilletPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   const auto guide = [this](int i) { return static_cast<VekPCurve*>(GetGuide(i)); };
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateTriTangentFilletSurface(

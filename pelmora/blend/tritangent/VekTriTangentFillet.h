@@ -4,8 +4,6 @@
 #include "VekTriTangentComputer.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
-class VekTritangentFilletTool;
-
 // Fillets whose sections are one arc: it touches the second support on its way from the first to the third.
 class VekTriTangentFillet : public VekTriTangentComputer {
  public:
@@ -27,9 +25,7 @@ class VekTriTangentFilletCutter : public VekConnectCutter {
 
 class VekTriTangentFilletPiece : public VekConnectPieceCx2 {
  public:
-  VekTriTangentFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                           const VekBlendKind& kind, const VekConnectSupport* supports,
-                           const VekTritangentFilletTool& tool, int rest, VekBlendArc arc);
+  using VekConnectPieceCx2::VekConnectPieceCx2;
   // The whole arc, whatever the pair of supports.
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
                    int second) override;

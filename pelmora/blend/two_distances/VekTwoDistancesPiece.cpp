@@ -19,10 +19,8 @@
 // way to its corner, and the weight of the corner that puts it there.
 static const double kQuarter = std::sqrt(2.) - 1, kWeight = std::sqrt(0.5);
 
-VekTwoDistancesPiece::VekTwoDistancesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                           const VekBlendKind& kind, const VekConnectSupport* supports,
-                                           const VekVariableFilletD1D2Tool& tool, int rest, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), fillet_(tool) {}
+VekTwoDistancesPiece::VekTwoDistancesPiece(const VekBlendPieceInput& input)
+    : VekConnectPieceCx2(input), fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*tool_)) {}
 
 VekCurve* VekTwoDistancesPiece::GetSpine() const { return fillet_.GetSpine(); }
 

@@ -7,9 +7,7 @@ class VekVariableFilletD1D2Tool;
 // A piece of a fillet with two distances from a spine. Its sections are conics towards their corner.
 class VekTwoDistancesPiece : public VekConnectPieceCx2 {
  public:
-  VekTwoDistancesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                       const VekBlendKind& kind, const VekConnectSupport* supports,
-                       const VekVariableFilletD1D2Tool& tool, int rest, VekBlendArc arc);
+  explicit VekTwoDistancesPiece(const VekBlendPieceInput& input);
   // The distance of the support's contact from the spine; -1 for others.
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,

@@ -11,10 +11,8 @@
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 
-VekVariableChordalFilletPiece::VekVariableChordalFilletPiece(
-    VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-    const VekConnectSupport* supports, const VekVariableChordalFilletTool& tool, int rest, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {}
+VekVariableChordalFilletPiece::VekVariableChordalFilletPiece(const VekBlendPieceInput& input)
+    : VekArcPiece(input), fillet_(static_cast<const VekVariableChordalFilletTool&>(*tool_)) {}
 
 bool VekVariableChordalFilletPiece::IsTwistDetectionPertinent() const {
   return VekArcPiece::IsTwistDetectionPertinent() &&

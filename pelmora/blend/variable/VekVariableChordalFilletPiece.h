@@ -7,9 +7,7 @@ class VekVariableChordalFilletTool;
 // A piece of a fillet between two surfaces whose contacts are a distance apart that varies along a spine.
 class VekVariableChordalFilletPiece : public VekArcPiece {
  public:
-  VekVariableChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                const VekBlendKind& kind, const VekConnectSupport* supports,
-                                const VekVariableChordalFilletTool& tool, int rest, VekBlendArc arc);
+  explicit VekVariableChordalFilletPiece(const VekBlendPieceInput& input);
   bool IsTwistDetectionPertinent() const override;
 
  protected:

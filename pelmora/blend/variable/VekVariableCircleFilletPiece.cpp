@@ -9,13 +9,9 @@
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 
-VekVariableCircleFilletPiece::VekVariableCircleFilletPiece(VekGeoFactory* factory,
-                                                           VekSoftwareConfiguration* softwareConfiguration,
-                                                           const VekBlendKind& kind, const VekConnectSupport* supports,
-                                                           const VekVariableCircleFilletTool& tool, int rest,
-                                                           VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {
-  for (VekCurve* const spine : {tool.GetCircleSpine(), tool.GetRadiusSpine()}) AddSpine(spine);
+VekVariableCircleFilletPiece::VekVariableCircleFilletPiece(const VekBlendPieceInput& input)
+    : VekArcPiece(input), fillet_(static_cast<const VekVariableCircleFilletTool&>(*tool_)) {
+  for (VekCurve* const spine : {fillet_.GetCircleSpine(), fillet_.GetRadiusSpine()}) AddSpine(spine);
 }
 
 bool VekVariableCircleFilletPiece::IsTwistDetectionPertinent() const {

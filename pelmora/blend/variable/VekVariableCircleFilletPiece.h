@@ -7,9 +7,7 @@ class VekVariableCircleFilletTool;
 // A piece of a fillet whose sections stand across a spine.
 class VekVariableCircleFilletPiece : public VekArcPiece {
  public:
-  VekVariableCircleFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                               const VekBlendKind& kind, const VekConnectSupport* supports,
-                               const VekVariableCircleFilletTool& tool, int rest, VekBlendArc arc);
+  explicit VekVariableCircleFilletPiece(const VekBlendPieceInput& input);
   bool IsTwistDetectionPertinent() const override;
 
  protected:

@@ -13,10 +13,8 @@
 #include "pelmora/blend/VekFilletTwistUtil.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
-VekVariableFilletPiece::VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                               const VekBlendKind& kind, const VekConnectSupport* supports,
-                                               const VekVariableFilletTool& tool, int rest, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {}
+VekVariableFilletPiece::VekVariableFilletPiece(const VekBlendPieceInput& input)
+    : VekArcPiece(input), fillet_(static_cast<const VekVariableFilletTool&>(*tool_)) {}
 
 // By the older rule the smooth form reports one cause for each zone: the support that bends more in the middle.
 std::vector<VekBlendTwistZone> VekVariableFilletPiece::FindTwists(const VekBlendLayout& layout) const {

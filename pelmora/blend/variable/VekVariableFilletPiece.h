@@ -7,9 +7,7 @@ class VekVariableFilletTool;
 // A piece of a fillet whose radius varies along a spine, whatever its supports.
 class VekVariableFilletPiece : public VekArcPiece {
  public:
-  VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekVariableFilletTool& tool,
-                         int rest, VekBlendArc arc);
+  explicit VekVariableFilletPiece(const VekBlendPieceInput& input);
   // That of the ball: sections of the smooth form are smaller where it varies.
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
 

@@ -681,8 +681,7 @@ TEST(Chamfers, HaveContactsThatTurnBackOnCircles) {
                  d2[] = {0, 0, bend[0], bend[1], 0, 0, 0, bend[0], bend[1], 0};
     arc.AddRow(t, row, d1, d2);
   }
-  const auto piece =
-      kind.createPiece(model.factory, model.newest, kind, supports, tool, VekBlendRegular, std::move(arc));
+  const auto piece = kind.createPiece({model.factory, model.newest, kind, supports, tool, VekBlendRegular, arc});
   const VekCurve* const contact = piece->GetGuide(1);
   double length = 0;
   for (int k = 0; k < kRows; ++k) {

@@ -94,10 +94,9 @@ class VaryingComputer : public VekConnectComputer {
 
 class VaryingPiece : public VekConnectPieceCx2 {
  public:
-  VaryingPiece(const TestModel& model, const VekBlendKind& kind, const VekBlendInput& input, VekBlendArc arc,
+  VaryingPiece(const TestModel& model, const VekBlendKind& kind, const VekBlendInput& input, const VekBlendArc& arc,
                VekCurve* spine)
-      : VekConnectPieceCx2(model.factory, model.newest, kind, input.supports, input.tool, VekBlendRegular,
-                           std::move(arc)),
+      : VekConnectPieceCx2({model.factory, model.newest, kind, input.supports, *input.tool, VekBlendRegular, arc}),
         spine_(spine) {
     Prepare();
   }
@@ -144,11 +143,7 @@ class TriangleComputer : public VekConnectComputer {
 
 class TrianglePiece : public VekConnectPieceCx2 {
  public:
-  TrianglePiece(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendKind& kind,
-                const VekConnectSupport* supports, const VekConnectTool& tool, VekBlendArc arc)
-      : VekConnectPieceCx2(factory, configuration, kind, supports, &tool, VekBlendRegular, std::move(arc)) {
-    Prepare();
-  }
+  explicit TrianglePiece(const VekBlendPieceInput& input) : VekConnectPieceCx2(input) { Prepare(); }
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override {
@@ -179,10 +174,8 @@ TEST(BlendFormulas, MakeSurfacesBetweenThreeSupports) {
   input.inits = &starts;
   VekBlendKind kind{.supports = VekBlendSupports::SurfaceSurfaceSurface, .toolType = 0};
   kind.layout = &TriangleComputer::kLayout;
-  kind.createPiece = [](VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendKind& own,
-                        const VekConnectSupport* on, const VekConnectTool& with, int,
-                        VekBlendArc arc) -> std::unique_ptr<VekConnectPieceCx2> {
-    return std::make_unique<TrianglePiece>(factory, configuration, own, on, with, std::move(arc));
+  kind.createPiece = [](const VekBlendPieceInput& input) -> std::unique_ptr<VekConnectPieceCx2> {
+    return std::make_unique<TrianglePiece>(input);
   };
 
   TriangleComputer computer(input, std::sqrt(1000.));
@@ -193,7 +186,7 @@ TEST(BlendFormulas, MakeSurfacesBetweenThreeSupports) {
   cutter.Run();
   ASSERT_EQ(cutter.GetArcs().size(), 1u);
   const std::unique_ptr<VekConnectPieceCx2> piece =
-      kind.createPiece(model.factory, model.newest, kind, supports, tool, 1, std::move(cutter.GetArcs()[0]));
+      kind.createPiece({model.factory, model.newest, kind, supports, tool, VekBlendRegular, cutter.GetArcs()[0]});
   VekCrvParam ends[2];
   int orientation;
   piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 2);
