@@ -246,6 +246,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const { return softwareConfiguration_; }
 
  protected:
+  template <class Tool>
+  const Tool& GetTool() const {
+    return static_cast<const Tool&>(*tool_);
+  }
   // The curve along which the sizes vary, or null. The layout has its column.
   virtual VekCurve* GetSpine() const { return nullptr; }
   void AddSpine(VekCurve* spine);  // behind the supports, or behind the first spine
@@ -259,6 +263,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const;
 
   std::vector<double> EvalRow(double track) const;
+  std::vector<double> EvalRow(int support, const VekCrvParam& param) const;  // at a place on a contact
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
   void OrientContacts();
   VekBlendSides GetSides() const;                      // of the supports

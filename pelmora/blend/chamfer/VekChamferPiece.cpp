@@ -20,9 +20,6 @@
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-VekChamferPiece::VekChamferPiece(const VekBlendPieceInput& input)
-    : VekConnectPieceCx2(input), chamfer_(static_cast<const VekChamferTool&>(*tool_)) {}
-
 // Returns whether the rules since this level apply. For chamfers that a curve holds they always do.
 bool VekChamferPiece::HasRule(short since) const {
   return kind_.isHeld || GetOzmLevel(softwareConfiguration_, "VekChamferGeneralPieceSurSurCx2") >= since;
@@ -30,7 +27,7 @@ bool VekChamferPiece::HasRule(short since) const {
 
 void VekChamferPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
   if (!HasRule(VekOzmVersionLevel_Fillet_R19SP5)) return VekConnectPieceCx2::GetFilletRadius(support, param, radius);
-  radius = VekChamferComputer::GetSize(chamfer_);
+  radius = VekChamferComputer::GetSize(GetTool<VekChamferTool>());
 }
 
 bool VekChamferPiece::IsTwistDetectionPertinent() const {
@@ -54,7 +51,7 @@ bool VekChamferPiece::DoContactsRunApart() const {
 std::vector<VekBlendTwistZone> VekChamferPiece::FindTwists(const VekBlendLayout& layout) const {
   static const bool isAlwaysBad = VekSwitchPresent("HMZ_ChamferBadShapeTreatment");
   std::vector<VekBlendTwistZone> zones = VekConnectPieceCx2::FindTwists(layout);
-  if (!zones.empty() || !(chamfer_.GetBadShapeStatus() || isAlwaysBad)) return zones;
+  if (!zones.empty() || !(GetTool<VekChamferTool>().GetBadShapeStatus() || isAlwaysBad)) return zones;
   zones = VekFindBadShapes(*arc_, layout, GetSides(), factory_->GetToleranceObject(), softwareConfiguration_);
   // By the older rule, contacts that run apart make the whole shape bad.
   if (!HasRule(VekOzmVersionLevel_Chamfer_UnifyTwistAndBadShape) && DoContactsRunApart()) {
@@ -89,22 +86,23 @@ bool VekChamferPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvPa
 }
 
 VekSurface* VekChamferPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
+  const auto& chamfer = GetTool<VekChamferTool>();
   // The surface does not depend on the mode, which only older tools have.
   const bool isApproximated =
-      chamfer_.GetType() == VekHoldCurveChamferD2ToolType && chamfer_.GetStatusOfApproxChamferMode();
+      chamfer.GetType() == VekHoldCurveChamferD2ToolType && chamfer.GetStatusOfApproxChamferMode();
   const short mayBePlane =
       GetOzmLevel(softwareConfiguration_, "Chamfer center plane") >= VekOzmVersionLevel_OzmR23SP5HF1;
   VekChamferSurface* const surface =
       VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateChamferSurface(
           rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, mayBePlane,
-          isApproximated ? VekHoldCurveChamferApproxD2ToolType : chamfer_.GetType(), chamfer_.GetFirstValue(),
-          chamfer_.GetSecondValue(), GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation,
+          isApproximated ? VekHoldCurveChamferApproxD2ToolType : chamfer.GetType(), chamfer.GetFirstValue(),
+          chamfer.GetSecondValue(), GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation,
           supports_[1]->orientation, GetGuide(0), GetGuide(1));
   if (!surface) return nullptr;
-  if (chamfer_.GetType() == VekChamferApproxD1D2ToolType &&
+  if (chamfer.GetType() == VekChamferApproxD1D2ToolType &&
       HasRule(VekOzmVersionLevel_ApproxChamfer_StoreOriginalDistances)) {
     double distances[2];
-    chamfer_.GetOriginalChamferValues(distances[0], distances[1]);
+    chamfer.GetOriginalChamferValues(distances[0], distances[1]);
     surface->SetOriginalDistances(distances[0], distances[1]);
   }
   orientation = GetContactOrientation(0);  // it runs along the contacts, from the first to the second

@@ -2,12 +2,10 @@
 
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
-class VekChamferTool;
-
 // A piece of a chamfer between two surfaces.
 class VekChamferPiece : public VekConnectPieceCx2 {
  public:
-  explicit VekChamferPiece(const VekBlendPieceInput& input);
+  using VekConnectPieceCx2::VekConnectPieceCx2;
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   bool IsTwistDetectionPertinent() const override;
   // On a cylinder, a zone of more than half the range counts as all of it.
@@ -22,6 +20,4 @@ class VekChamferPiece : public VekConnectPieceCx2 {
  private:
   bool HasRule(short since) const;
   bool DoContactsRunApart() const;
-
-  const VekChamferTool& chamfer_;
 };

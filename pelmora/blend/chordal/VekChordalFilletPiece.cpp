@@ -14,9 +14,6 @@
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 
-VekChordalFilletPiece::VekChordalFilletPiece(const VekBlendPieceInput& input)
-    : VekArcPiece(input), fillet_(static_cast<const VekChordalFilletTool&>(*tool_)) {}
-
 bool VekChordalFilletPiece::IsTwistDetectionPertinent() const {
   return VekArcPiece::IsTwistDetectionPertinent() &&
          GetOzmLevel(softwareConfiguration_, "VekChordalFilletPieceSurSurCx2::IsTwistDetectionPertinent") >=
@@ -34,12 +31,12 @@ bool VekChordalFilletPiece::IsStraight(const VekCrvParam& start, const VekCrvPar
     const double* const row = arc_->points[i];
     sum += (VekMathVector(row + layout_.contacts[0].point) - VekMathVector(row + layout_.centre)).Norm(), ++count;
   }
-  return count > 0 && fillet_.GetChord() * count < tolerance.UpperAngle() * sum;
+  return count > 0 && GetTool<VekChordalFilletTool>().GetChord() * count < tolerance.UpperAngle() * sum;
 }
 
 bool VekChordalFilletPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                               VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
-  if (rest_ != VekBlendRegular || fillet_.GetSectionType() == 1 ||
+  if (rest_ != VekBlendRegular || GetTool<VekChordalFilletTool>().GetSectionType() == 1 ||
       GetOzmLevel(softwareConfiguration_, "VekChordalFilletPieceSurSurCx2::RunTwistDetection") <
           VekOzmVersionLevel_OzmJournal_RemoveReportR18 ||
       !IsStraight(start, end, support))
@@ -52,6 +49,7 @@ bool VekChordalFilletPiece::RunTwistDetection(const VekCrvParam& start, const Ve
 VekSurface* VekChordalFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateChordalFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(rest_), fillet_.GetChord(), GetSupportGeometry(0), GetSupportGeometry(1),
-      supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1), orientation);
+      layout_.angle, static_cast<short>(rest_), GetTool<VekChordalFilletTool>().GetChord(), GetSupportGeometry(0),
+      GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1),
+      orientation);
 }

@@ -2,12 +2,10 @@
 
 #include "VekArcPiece.h"
 
-class VekChordalFilletTool;
-
 // A piece of a fillet whose contacts are a constant distance apart.
 class VekChordalFilletPiece : public VekArcPiece {
  public:
-  explicit VekChordalFilletPiece(const VekBlendPieceInput& input);
+  using VekArcPiece::VekArcPiece;
   bool IsTwistDetectionPertinent() const override;
   // Also a stretch whose arcs are straight, about: the supports are smooth to each other there, and nothing is to be
   // rounded. Neither of them is the cause.
@@ -19,5 +17,4 @@ class VekChordalFilletPiece : public VekArcPiece {
 
  private:
   bool IsStraight(const VekCrvParam& start, const VekCrvParam& end, int support) const;
-  const VekChordalFilletTool& fillet_;
 };

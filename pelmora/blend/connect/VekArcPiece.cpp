@@ -29,9 +29,7 @@ void VekArcPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const Ve
                               int first, int second) {
   if (!conicParameter_) return VekConnectPieceCx2::CreateCurve(section, limits, param, support, first, second);
   FindFace(first, second, "VekArcPiece::CreateCurve");
-  double track;
-  ReportCI(support, param, track);
-  const std::vector<double> row = EvalRow(track);
+  const std::vector<double> row = EvalRow(support, param);
   const auto read = [&](int column) { return VekMathVector(&row[static_cast<size_t>(column)]); };
   section = VekConicalFilletConnect(factory_, radius_, conicParameter_)
                 .CreateTransversalCurve(read(layout_.contacts[first].point), read(layout_.contacts[second].point),

@@ -61,23 +61,10 @@
 #include "VekVariableFilletPiece.h"
 #include "VekVariableRollingEdgeComputer.h"
 #include "VekVertexMapping.h"
-#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
-#include "pelmora/blend/VekCurveMappingOpeTool.h"
-#include "pelmora/blend/VekDraftBothSidesTool.h"
-#include "pelmora/blend/VekEuclidianCornerTool.h"
-#include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
-#include "pelmora/blend/VekHoldCurveFilletTool.h"
-#include "pelmora/blend/VekParallelConnectTool.h"
-#include "pelmora/blend/VekSweepCircleTool.h"
-#include "pelmora/blend/VekSweepSegmentTool.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
-#include "pelmora/blend/VekVariableChordalFilletTool.h"
-#include "pelmora/blend/VekVariableCircleFilletTool.h"
-#include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
-#include "pelmora/blend/VekVariableSweepCircleTool.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
@@ -89,21 +76,15 @@ constexpr VekBlendSupports kSurSur = VekBlendSupports::SurfaceSurface, kPtSur = 
                            kSurSurCrv = VekBlendSupports::SurfaceSurfaceCurve,
                            kSurSurSur = VekBlendSupports::SurfaceSurfaceSurface;
 
-// Completes a row with the makers of its classes, whose constructors all take the same arguments, though a cutter may
-// do without the tool.
-template <class Tool, class Computer, class Cutter, class Piece>
+// Completes a row with the makers of its classes, whose constructors all take the same arguments.
+template <class Computer, class Cutter, class Piece>
 constexpr VekBlendKind Make(VekBlendKind kind) {
   kind.createComputer = [](const VekBlendInput& input) -> std::unique_ptr<VekConnectComputer> {
     return std::make_unique<Computer>(input);
   };
   kind.createCutter = [](VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                         const VekConnectComputer& computer,
-                         const VekConnectTool& tool) -> std::unique_ptr<VekConnectCutter> {
-    if constexpr (std::is_constructible_v<Cutter, VekGeoFactory*, VekSoftwareConfiguration*, const VekConnectComputer&,
-                                          const Tool&>)
-      return std::make_unique<Cutter>(factory, configuration, computer, static_cast<const Tool&>(tool));
-    else
-      return std::make_unique<Cutter>(factory, configuration, computer);
+                         const VekConnectComputer& computer) -> std::unique_ptr<VekConnectCutter> {
+    return std::make_unique<Cutter>(factory, configuration, computer);
   };
   kind.createPiece = [](const VekBlendPieceInput& input) -> std::unique_ptr<VekConnectPieceCx2> {
     auto piece = std::make_unique<Piece>(input);
@@ -141,22 +122,22 @@ bool IsDoubleCircle(const VekConnectTool& tool) {
 // What fillets of constant radius have in common, whatever their supports.
 template <class Computer, class Cutter = VekConstantFilletCutter>
 constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char* title, const VekBlendLayout& layout) {
-  return Make<VekConstantFilletTool, Computer, Cutter, VekConstantFilletPiece>({.supports = supports,
-                                                                                .toolType = VekConstantFilletToolType,
-                                                                                .title = title,
-                                                                                .pieceTitle = "Constant Fillet",
-                                                                                .tellSizes = TellRadius,
-                                                                                .fit = VekBlendFit::IsTangent,
-                                                                                .growsToPoint = true,
-                                                                                .mayDropStart = true,
-                                                                                .runsOn = true,
-                                                                                .slidesAlong = true,
-                                                                                .layout = &layout,
-                                                                                .findHeights = FindBallHeights});
+  return Make<Computer, Cutter, VekConstantFilletPiece>({.supports = supports,
+                                                         .toolType = VekConstantFilletToolType,
+                                                         .title = title,
+                                                         .pieceTitle = "Constant Fillet",
+                                                         .tellSizes = TellRadius,
+                                                         .fit = VekBlendFit::IsTangent,
+                                                         .growsToPoint = true,
+                                                         .mayDropStart = true,
+                                                         .runsOn = true,
+                                                         .slidesAlong = true,
+                                                         .layout = &layout,
+                                                         .findHeights = FindBallHeights});
 }
 
 constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
-  return Make<VekChamferTool, VekChamferComputer, VekChamferCutter, VekChamferPiece>(
+  return Make<VekChamferComputer, VekChamferCutter, VekChamferPiece>(
       {.supports = kSurSur,
        .toolType = toolType,
        .title = title,
@@ -169,22 +150,21 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
 }
 
 // Blends whose size varies along a spine.
-template <class Tool, class Piece, class Cutter = VekConnectCutter>
+template <class Piece, class Cutter = VekConnectCutter>
 constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
                                           bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<Tool, VekVariableFilletComputer, Cutter, Piece>(
-      {.supports = kSurSur,
-       .toolType = toolType,
-       .title = title,
-       .fit = VekBlendFit::IsTangent,
-       .runsOn = std::is_same_v<Cutter, VekVariableFilletCutter>,
-       .layout = &VekVariableFilletComputer::kLayout,
-       .isMeant = isMeant});
+  return Make<VekVariableFilletComputer, Cutter, Piece>({.supports = kSurSur,
+                                                         .toolType = toolType,
+                                                         .title = title,
+                                                         .fit = VekBlendFit::IsTangent,
+                                                         .runsOn = std::is_same_v<Cutter, VekVariableFilletCutter>,
+                                                         .layout = &VekVariableFilletComputer::kLayout,
+                                                         .isMeant = isMeant});
 }
 
 constexpr VekBlendKind MakeVariableRollingEdge(const char* title, const VekBlendLayout& layout,
                                                bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekRollingEdgeCutter, VekVariableFilletPiece>(
+  return Make<VekVariableRollingEdgeComputer, VekRollingEdgeCutter, VekVariableFilletPiece>(
       {.supports = kCrvSur,
        .toolType = VekVariableFilletToolType,
        .title = title,
@@ -196,20 +176,19 @@ constexpr VekBlendKind MakeVariableRollingEdge(const char* title, const VekBlend
 // Circles across a spine that a curve on a face holds.
 template <class Computer>
 constexpr VekBlendKind MakeHeldCircles(VekBlendSupports supports, const char* title) {
-  return Make<VekHoldCurveCircleFilletTool, Computer, VekConnectCutter, VekHoldCurveCircleFilletPiece>(
-      {.supports = supports,
-       .toolType = VekHoldCurveCircleFilletToolType,
-       .title = title,
-       .tellSizes = TellSpine,
-       .fit = VekBlendFit::IsTangent,
-       .isHeld = true,
-       .layout = &Computer::kLayout});
+  return Make<Computer, VekConnectCutter, VekHoldCurveCircleFilletPiece>({.supports = supports,
+                                                                          .toolType = VekHoldCurveCircleFilletToolType,
+                                                                          .title = title,
+                                                                          .tellSizes = TellSpine,
+                                                                          .fit = VekBlendFit::IsTangent,
+                                                                          .isHeld = true,
+                                                                          .layout = &Computer::kLayout});
 }
 
 // A chamfer that a curve on a face holds.
 constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
                                        bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<VekChamferTool, VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
+  return Make<VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
       {.supports = kCrvSur,
        .toolType = toolType,
        .title = title,
@@ -220,78 +199,76 @@ constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
 }
 
 // Blends that are nothing but their contacts.
-template <class Tool, class Computer, class Cutter = VekConnectCutter>
+template <class Computer, class Cutter = VekConnectCutter>
 constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, const char* title,
                                     const VekBlendLayout& layout, bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<Tool, Computer, Cutter, VekContactPiece>(
+  return Make<Computer, Cutter, VekContactPiece>(
       {.supports = supports, .toolType = toolType, .title = title, .layout = &layout, .isMeant = isMeant});
 }
 
 // The distance tool decides which computer.
 constexpr VekBlendKind MakeParallel() {
-  VekBlendKind kind = Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter, VekParallelPiece>(
-      {.supports = kCrvSur,
-       .toolType = VekParallelConnectToolType,
-       .title = "Parallel Connect (CrvSur).",
-       .layout = &VekContactPiece::kCrvSur});
+  VekBlendKind kind =
+      Make<VekEuclidianParallelComputer, VekParallelCutter, VekParallelPiece>({.supports = kCrvSur,
+                                                                               .toolType = VekParallelConnectToolType,
+                                                                               .title = "Parallel Connect (CrvSur).",
+                                                                               .layout = &VekContactPiece::kCrvSur});
   kind.createComputer = CreateParallelComputer;
   return kind;
 }
 
-template <class Tool, class Computer, class Piece>
+template <class Computer, class Piece>
 constexpr VekBlendKind MakeSweep(VekBlendSupports supports, int toolType, const VekBlendLayout& layout) {
-  return Make<Tool, Computer, VekConnectCutter, Piece>({.supports = supports, .toolType = toolType, .layout = &layout});
+  return Make<Computer, VekConnectCutter, Piece>({.supports = supports, .toolType = toolType, .layout = &layout});
 }
 
 template <class Computer, class Cutter, class Piece>
 constexpr VekBlendKind MakeTriTangentFillet(bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<VekTritangentFilletTool, Computer, Cutter, Piece>({.supports = kSurSurSur,
-                                                                 .toolType = VekTritangentFilletToolType,
-                                                                 .fit = VekBlendFit::IsTangent,
-                                                                 .layout = &Computer::kLayout,
-                                                                 .isMeant = isMeant});
+  return Make<Computer, Cutter, Piece>({.supports = kSurSurSur,
+                                        .toolType = VekTritangentFilletToolType,
+                                        .fit = VekBlendFit::IsTangent,
+                                        .layout = &Computer::kLayout,
+                                        .isMeant = isMeant});
 }
 
 template <class Computer>
 constexpr VekBlendKind MakeDraftBothSides(VekBlendSupports supports) {
-  return Make<VekDraftBothSidesTool, Computer, VekConnectCutter, VekDraftBothSidesPiece>(
-      {.supports = supports,
-       .toolType = VekDraftBothSidesToolType,
-       .title = "Draft on both sides.",
-       .fit = VekBlendFit::Touches,
-       .layout = &Computer::kLayout});
+  return Make<Computer, VekConnectCutter, VekDraftBothSidesPiece>({.supports = supports,
+                                                                   .toolType = VekDraftBothSidesToolType,
+                                                                   .title = "Draft on both sides.",
+                                                                   .fit = VekBlendFit::Touches,
+                                                                   .layout = &Computer::kLayout});
 }
 
 // In the order of their supports.
 constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFillet>(kSurSur, "Constant Fillet Connect (SurSur).", VekArcInterpol::kSurSur),
-    Make<VekFilletR1R2Tool, VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>(
-        {.supports = kSurSur,
-         .toolType = VekFilletR1R2ToolType,
-         .title = "Fillet R1R2 Connect (SurSur).",
-         .estimatesFrom = VekBlendKind::kNever,
-         .layout = &VekFilletR1R2Interpol::kLayout}),
-    Make<VekChordalFilletTool, VekChordalFilletComputer, VekChordalFilletCutter, VekChordalFilletPiece>(
+    Make<VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>({.supports = kSurSur,
+                                                                          .toolType = VekFilletR1R2ToolType,
+                                                                          .title = "Fillet R1R2 Connect (SurSur).",
+                                                                          .estimatesFrom = VekBlendKind::kNever,
+                                                                          .layout = &VekFilletR1R2Interpol::kLayout}),
+    Make<VekChordalFilletComputer, VekChordalFilletCutter, VekChordalFilletPiece>(
         {.supports = kSurSur,
          .toolType = VekChordalFilletToolType,
          .title = "Chordal Fillet Connect (SurSur).",
          .fit = VekBlendFit::IsTangent,
          .estimatesFrom = VekOzmVersionLevel_OzmR22SP3HF1,
          .layout = &VekArcInterpol::kSurSur}),
-    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece, VekSmoothFilletCutter>(
-        VekVariableFilletToolType, "Variable Fillet G1 Connect (SurSur).", IsG1),
-    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece, VekVariableFilletCutter>(
-        VekVariableFilletToolType, "Variable Fillet Connect (SurSur)."),
-    MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece, VekVariableChordalFilletCutter>(
+    MakeVariableFillet<VekVariableFilletPiece, VekSmoothFilletCutter>(VekVariableFilletToolType,
+                                                                      "Variable Fillet G1 Connect (SurSur).", IsG1),
+    MakeVariableFillet<VekVariableFilletPiece, VekVariableFilletCutter>(VekVariableFilletToolType,
+                                                                        "Variable Fillet Connect (SurSur)."),
+    MakeVariableFillet<VekVariableChordalFilletPiece, VekVariableChordalFilletCutter>(
         VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
-    Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekVariableCircleFilletCutter,
-         VekVariableCircleFilletPiece>({.supports = kSurSur,
-                                        .toolType = VekVariableCircleFilletToolType,
-                                        .title = "Variable Circle Fillet Connect (SurSur).",
-                                        .fit = VekBlendFit::IsTangent,
-                                        .slidesAlong = true,
-                                        .layout = &VekVariableCircleFilletComputer::kLayout}),
-    Make<VekVariableFilletD1D2Tool, VekTwoDistancesComputer, VekTwoDistancesCutter, VekTwoDistancesPiece>(
+    Make<VekVariableCircleFilletComputer, VekVariableCircleFilletCutter, VekVariableCircleFilletPiece>(
+        {.supports = kSurSur,
+         .toolType = VekVariableCircleFilletToolType,
+         .title = "Variable Circle Fillet Connect (SurSur).",
+         .fit = VekBlendFit::IsTangent,
+         .slidesAlong = true,
+         .layout = &VekVariableCircleFilletComputer::kLayout}),
+    Make<VekTwoDistancesComputer, VekTwoDistancesCutter, VekTwoDistancesPiece>(
         {.supports = kSurSur,
          .toolType = VekVariableFilletD1D2ToolType,
          .title = "Variable Fillet D1D2 Connect (SurSur).",
@@ -302,10 +279,8 @@ constexpr VekBlendKind kKinds[] = {
     MakeChamfer(VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."),
 
     MakeConstantFillet<VekConstantFilletPtSurComputer>(kPtSur, nullptr, VekArcInterpol::kPtSur),
-    MakeContacts<VekEuclidianCornerTool, VekEuclidianCorner>(kPtSur, VekEuclidianCornerToolType, nullptr,
-                                                             VekContactPiece::kPtSur),
-    MakeContacts<VekCurveMappingOpeTool, VekVertexMapping>(kPtSur, VekCurveMappingOpeToolType, nullptr,
-                                                           VekVertexMapping::kLayout),
+    MakeContacts<VekEuclidianCorner>(kPtSur, VekEuclidianCornerToolType, nullptr, VekContactPiece::kPtSur),
+    MakeContacts<VekVertexMapping>(kPtSur, VekCurveMappingOpeToolType, nullptr, VekVertexMapping::kLayout),
 
     MakeConstantFillet<VekConstantFilletCrvCrvComputer>(kCrvCrv, "Constant Fillet Crv-Crv Connect.",
                                                         VekArcInterpol::kCrvCrv),
@@ -316,7 +291,7 @@ constexpr VekBlendKind kKinds[] = {
     MakeVariableRollingEdge("Variable Rolling Edge G1 Fillet Connect (CrvSur).",
                             VekVariableRollingEdgeComputer::kSmoothLayout, IsG1),
     MakeVariableRollingEdge("Variable Rolling Edge Fillet Connect (CrvSur).", VekVariableRollingEdgeComputer::kLayout),
-    Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
+    Make<VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
         {.supports = kCrvSur,
          .toolType = VekHoldCurveFilletToolType,
          .title = "HoldCurve Fillet Connect (CrvSur).",
@@ -330,20 +305,20 @@ constexpr VekBlendKind kKinds[] = {
     MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferGenericD2ToolType, "HoldCurve Chamfer Generic D2 Connect (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferApproxD2ToolType, "HoldCurve Chamfer Approx D2 Connect (CrvSur)."),
-    MakeContacts<VekCurveMappingOpeTool, VekCurveMappingOpe>(
-        kCrvSur, VekCurveMappingOpeToolType, "Curve Mapping Connect (CrvSur).", VekContactPiece::kCrvSur),
+    MakeContacts<VekCurveMappingOpe>(kCrvSur, VekCurveMappingOpeToolType, "Curve Mapping Connect (CrvSur).",
+                                     VekContactPiece::kCrvSur),
     MakeParallel(),
 
-    MakeSweep<VekSweepCircleTool, VekSweepCircleComputer, VekSweepCirclePiece>(kSurCrvCrv, VekSweepCircleToolType,
-                                                                               VekSweepCircleComputer::kLayout),
-    MakeSweep<VekVariableSweepCircleTool, VekVariableSweepCircleComputer, VekVariableSweepCirclePiece>(
-        kSurCrvCrv, VekVariableSweepCircleToolType, VekSweepCircleComputer::kVariableLayout),
-    MakeSweep<VekSweepSegmentTool, VekSweepSegmentCrvSurComputer, VekSweepSegmentPiece>(
-        kSurCrvCrv, VekSweepSegmentToolType, VekSweepSegmentCrvSurComputer::kLayout),
+    MakeSweep<VekSweepCircleComputer, VekSweepCirclePiece>(kSurCrvCrv, VekSweepCircleToolType,
+                                                           VekSweepCircleComputer::kLayout),
+    MakeSweep<VekVariableSweepCircleComputer, VekVariableSweepCirclePiece>(kSurCrvCrv, VekVariableSweepCircleToolType,
+                                                                           VekSweepCircleComputer::kVariableLayout),
+    MakeSweep<VekSweepSegmentCrvSurComputer, VekSweepSegmentPiece>(kSurCrvCrv, VekSweepSegmentToolType,
+                                                                   VekSweepSegmentCrvSurComputer::kLayout),
     MakeDraftBothSides<VekDraftBothSidesCrvCrvComputer>(kCrvCrvSur),
 
-    MakeSweep<VekSweepSegmentTool, VekSweepSegmentSurSurComputer, VekSweepSegmentPiece>(
-        kSurSurCrv, VekSweepSegmentToolType, VekSweepSegmentSurSurComputer::kLayout),
+    MakeSweep<VekSweepSegmentSurSurComputer, VekSweepSegmentPiece>(kSurSurCrv, VekSweepSegmentToolType,
+                                                                   VekSweepSegmentSurSurComputer::kLayout),
 
     MakeTriTangentFillet<VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>(IsDoubleCircle),
     MakeTriTangentFillet<VekTriTangentFillet, VekTriTangentFilletCutter, VekTriTangentFilletPiece>(),

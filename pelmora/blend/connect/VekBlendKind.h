@@ -70,7 +70,7 @@ struct VekBlendKind {
   bool (*isMeant)(const VekConnectTool&) = nullptr;
   std::unique_ptr<VekConnectComputer> (*createComputer)(const VekBlendInput& input) = nullptr;
   std::unique_ptr<VekConnectCutter> (*createCutter)(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                    const VekConnectComputer&, const VekConnectTool&) = nullptr;
+                                                    const VekConnectComputer&) = nullptr;
   std::unique_ptr<VekConnectPieceCx2> (*createPiece)(const VekBlendPieceInput& input) = nullptr;
 
   // An internal error when the tool blends no such supports.

@@ -116,6 +116,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekMathIntervalND& GetDomain() const { return extendedDomain_; }
   const VekMathIntervalND& GetExactDomain() const { return exactDomain_; }  // what the caller really needs
   const VekBlendLayout& GetLayout() const { return layout_; }
+  const VekConnectTool& GetTool() const { return *tool_; }
   const VekBlendSides& GetSides() const { return sides_; }
   int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
   bool HasInputInit() const { return inputInits_ != nullptr; }

@@ -52,6 +52,10 @@ class VekConnectCutter {
   // The allowed errors of an arc: a length, and an angle across the blend.
   static constexpr double kAngle = 1e-5;
   static constexpr double kNearlyClosed = 100;  // resolutions: smaller sections are as good as a point
+  template <class Tool>
+  const Tool& GetTool() const {
+    return static_cast<const Tool&>(computer_.GetTool());
+  }
   double GetAllowedLength() const;
   double GetAllowedAngle() const;
   virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const;

@@ -151,8 +151,7 @@ int VekConnectCx2::FindRest(const VekBlendArc& arc) const {
 // Those of the computer's current track.
 void VekConnectCx2::AddPieces() {
   const int first = GetNumberOfResults();
-  const std::unique_ptr<VekConnectCutter> cutter =
-      kind_.createCutter(GetFactory(), configuration_.Get(), *computer_, *tool_);
+  const std::unique_ptr<VekConnectCutter> cutter = kind_.createCutter(GetFactory(), configuration_.Get(), *computer_);
   if (!CompleteCutter(*cutter)) return;
   cutter->Run();
   isBallBlocked_ = isBallBlocked_ || cutter->GetPointingBlockedSphere();

@@ -33,20 +33,22 @@ std::vector<double> VekConnectPieceCx2::EvalRow(double track) const {
   return row;
 }
 
+std::vector<double> VekConnectPieceCx2::EvalRow(int support, const VekCrvParam& param) const {
+  double track;
+  ReportCI(support, param, track);
+  return EvalRow(track);
+}
+
 void VekConnectPieceCx2::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
   if (layout_.angle < 0)
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetFilletRadius");
-  double track;
-  ReportCI(support, param, track);
-  const std::vector<double> row = EvalRow(track);
+  const std::vector<double> row = EvalRow(support, param);
   radius = (ReadVector(row, layout_.contacts[0].point) - ReadVector(row, layout_.centre)).Norm();
 }
 
 int VekConnectPieceCx2::GetContactDirection(int support, const VekCrvParam& param, VekMathVector& direction) const {
   if (layout_.centre < 0 || support < 0 || support > 1) return E_FAIL;
-  double track;
-  ReportCI(support, param, track);
-  const std::vector<double> row = EvalRow(track);
+  const std::vector<double> row = EvalRow(support, param);
   const VekMathVector arm = ReadVector(row, layout_.contacts[support].point) - ReadVector(row, layout_.centre);
   const double radius = arm.Norm();
   if (radius < factory_->GetResolution()) return E_FAIL;
@@ -60,9 +62,7 @@ int VekConnectPieceCx2::IsTangentToEdgeFace(int face, int support, const VekCrvP
   const VekConnectSupport& edge = *supports_[0];
   const VekConnectSupport::Face& beside = edge.faces[face == 0 ? 0 : 1];
   if (mode != 0 || layout_.centre < 0 || !beside.curve || !dynamic_cast<const VekEdgeCurve*>(edge.curve)) return E_FAIL;
-  double track;
-  ReportCI(support, param, track);
-  const std::vector<double> row = EvalRow(track);
+  const std::vector<double> row = EvalRow(support, param);
   VekMathVector centre = ReadVector(row, layout_.centre);
   if (layout_.contacts[0].isPassed) {  // arcs on what balls sweep have centres of their own
     const VekBlendLayout::Contact& other = layout_.contacts[1];

@@ -231,8 +231,5 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           const VekSurface* surface2, const VekSurface* common, VekIPGMConnectTool* tool, int side1,
                           int side2, VekSkillValue skill) {
-  if (VekReportMissing(factory, surface1, surface2, common, tool)) return nullptr;
-  const VekConnectSupport supports[3] = {MakeSupport(surface1, side1), MakeSupport(surface2, side2),
-                                         MakeSupport(common, 1)};
-  return VekFinishOperator(new VekConnectThreeCx2(factory, configuration, supports, nullptr, tool), skill);
+  return Create(factory, configuration, surface1, side1, surface2, side2, common, 1, tool, skill);
 }

@@ -20,13 +20,10 @@
 #include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 
-VekDraftBothSidesPiece::VekDraftBothSidesPiece(const VekBlendPieceInput& input)
-    : VekConnectPieceCx2(input), drafts_(static_cast<const VekDraftBothSidesTool&>(*tool_)) {}
-
 bool VekDraftBothSidesPiece::GetStartAndEndCompleteness(double* margins) const {
   if (!margins || !supports_[0]->curve) return false;
   double least[2];
-  drafts_.GetMinimumAngles(least[0], least[1]);
+  GetTool<VekDraftBothSidesTool>().GetMinimumAngles(least[0], least[1]);
   for (int i = 0; i < 2; ++i) {
     double largest = 0;
     for (int row = 0; row < arc_->GetNumberOfRows(); ++row)
@@ -97,7 +94,7 @@ bool VekDraftBothSidesPiece::ComputeMaxGap(int support, const VekCrvParam& param
   double estimate = aside / std::min(sines[0], sines[1]);
   if (support < 2) {
     VekMathVector directions[2];
-    drafts_.GetDirections(directions[0], directions[1]);
+    GetTool<VekDraftBothSidesTool>().GetDirections(directions[0], directions[1]);
     const VekMathVector &draft = drafts[support], &direction = directions[support], normal = draft ^ direction,
                         across = normalize(normal, normal.Norm()), lean = direction ^ across;
     const VekSurface* const surface = supports_[support]->surface;
@@ -131,6 +128,7 @@ int VekDraftBothSidesPiece::FindSideOfCurve(int support, const VekMathVector& di
 }
 
 VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
+  const auto& drafts = GetTool<VekDraftBothSidesTool>();
   auto* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_);
   const bool areCurves = supports_[0]->curve;
   VekDraftBothSidesNeutralNeutralSurfaceCreationData betweenCurves;
@@ -140,9 +138,9 @@ VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendA
                                                 layout_.contacts[layout_.faces[face].first].point,
                                                 layout_.contacts[layout_.faces[face].second].point);
   VekMathVector directions[2];
-  drafts_.GetDirections(directions[0], directions[1]);
+  drafts.GetDirections(directions[0], directions[1]);
   directions[0].GetCoord(draft.direction1), directions[1].GetCoord(draft.direction2);
-  drafts_.GetMinimumAngles(draft.minimumAngle1, draft.minimumAngle2);
+  drafts.GetMinimumAngles(draft.minimumAngle1, draft.minimumAngle2);
   draft.minimumAngle1 *= 180 / VekPI, draft.minimumAngle2 *= 180 / VekPI;
   for (int i = 0; i < 3; ++i) {
     draft.contacts[i] = GetGuide(i), draft.supports[i] = supports_[i]->surface;
@@ -150,8 +148,8 @@ VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendA
   }
   for (int i = 0; i < 2; ++i)
     draft.signs[i] = areCurves ? FindSideOfCurve(i, directions[i]) : supports_[i]->orientation;
-  draft.mixingType = static_cast<short>(drafts_.GetMixingFunctionType());
-  draft.smoothing = drafts_.GetSmoothParameter(), draft.side = static_cast<short>(face);
+  draft.mixingType = static_cast<short>(drafts.GetMixingFunctionType());
+  draft.smoothing = drafts.GetSmoothParameter(), draft.side = static_cast<short>(face);
   VekSurface* const surface = maker->CreateDraftSurface(draft);
   if (surface) orientation = FindOrientation(*surface, layout_.faces[face].first, rows);
   return surface;

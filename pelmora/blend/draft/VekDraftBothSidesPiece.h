@@ -2,12 +2,10 @@
 
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
-class VekDraftBothSidesTool;
-
 // A piece of two drafts that meet: each has a surface of its own, from its support to the common one.
 class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
  public:
-  explicit VekDraftBothSidesPiece(const VekBlendPieceInput& input);
+  using VekConnectPieceCx2::VekConnectPieceCx2;
 
   bool GetStartAndEndCompleteness(double* margins) const override;
   // An int: whether the support of that number bulges towards the drafts, 1, or away from them, -1, where these touch
@@ -26,6 +24,4 @@ class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
 
  private:
   int FindSideOfCurve(int support, const VekMathVector& direction) const;
-
-  const VekDraftBothSidesTool& drafts_;
 };

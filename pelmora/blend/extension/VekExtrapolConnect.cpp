@@ -404,8 +404,7 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
   computer->Run();
   const double resolution = factory_->GetResolution();
   for (computer->Beginning(); computer->Next();) {
-    const std::unique_ptr<VekConnectCutter> cutter =
-        kind_->createCutter(factory_, configuration_, *computer, *recipe_.tool);
+    const std::unique_ptr<VekConnectCutter> cutter = kind_->createCutter(factory_, configuration_, *computer);
     cutter->Run();
     for (VekBlendArc& found : cutter->GetArcs())
       for (const bool isTurned : {false, true}) {

@@ -8,7 +8,7 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 VekConstantFilletPiece::VekConstantFilletPiece(const VekBlendPieceInput& input) : VekArcPiece(input) {
-  radius_ = static_cast<const VekConstantFilletTool*>(tool_)->GetRadius();
+  radius_ = GetTool<VekConstantFilletTool>().GetRadius();
 }
 
 VekSurface* VekConstantFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {

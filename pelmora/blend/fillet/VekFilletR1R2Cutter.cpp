@@ -1,17 +1,20 @@
 #include "VekFilletR1R2Cutter.h"
 
+#include <algorithm>
+
 #include "VekBlendTwists.h"
 #include "VekConnectEquation.h"
 #include "VekFilletR1R2Interpol.h"
 #include "VekGeoFactory.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 
-VekFilletR1R2Cutter::VekFilletR1R2Cutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                         const VekConnectComputer& computer, const VekFilletR1R2Tool& tool)
-    : VekConnectCutter(factory, configuration, computer), radii_{tool.GetRadius1(), tool.GetRadius2()} {}
+double VekFilletR1R2Cutter::GetSectionSize() const {
+  const auto& fillet = GetTool<VekFilletR1R2Tool>();
+  return std::min(fillet.GetRadius1(), fillet.GetRadius2());
+}
 
 std::unique_ptr<VekConnectInterpol> VekFilletR1R2Cutter::CreateInterpolator() const {
-  return std::make_unique<VekFilletR1R2Interpol>(configuration_, computer_.GetSides(), radii_,
+  return std::make_unique<VekFilletR1R2Interpol>(configuration_, computer_.GetSides(), GetTool<VekFilletR1R2Tool>(),
                                                  computer_.GetImplicitSystem(), computer_.GetDomain(),
                                                  GetAllowedLength(), kAngle, factory_->GetToleranceObject(), factory_);
 }

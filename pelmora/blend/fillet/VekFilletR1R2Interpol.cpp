@@ -1,16 +1,17 @@
 #include "VekFilletR1R2Interpol.h"
 
 #include "VekBlendLayout.h"
+#include "pelmora/blend/VekFilletR1R2Tool.h"
 
 const VekBlendLayout VekFilletR1R2Interpol::kLayout = {16, 4, {{0, 4}, {2, 7}, {}}, 10};
 
 VekFilletR1R2Interpol::VekFilletR1R2Interpol(VekSoftwareConfiguration* configuration, const VekBlendSides& sides,
-                                             const double* radii, VekConnectEquation* equation,
+                                             const VekFilletR1R2Tool& tool, VekConnectEquation* equation,
                                              const VekMathIntervalND& domain, double length, double angle,
                                              const VekTolerance& tolerance, VekGeoFactory* factory)
     : VekConnectInterpol(configuration, kLayout, sides, equation, domain, length, angle, tolerance),
-      radii_{radii[0], radii[1]},
-      sections_(factory, radii[0], radii[1], std::nullopt) {}
+      radii_{tool.GetRadius1(), tool.GetRadius2()},
+      sections_(factory, radii_[0], radii_[1], std::nullopt) {}
 
 void VekFilletR1R2Interpol::ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X,
                                            double* dX, double* d2X) {

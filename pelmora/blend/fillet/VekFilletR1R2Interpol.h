@@ -3,15 +3,17 @@
 #include "VekConicalFilletConnect.h"
 #include "VekConnectInterpol.h"
 
+class VekFilletR1R2Tool;
+
 // Rows of a fillet with two radii: behind both contacts the centre, and the pole of the section.
 class VekFilletR1R2Interpol : public VekConnectInterpol {
  public:
   static const VekBlendLayout kLayout;  // the unknowns, P1, P2, centre, pole
   static constexpr int kPole = 13;
 
-  VekFilletR1R2Interpol(VekSoftwareConfiguration* configuration, const VekBlendSides& sides, const double* radii,
-                        VekConnectEquation* equation, const VekMathIntervalND& domain, double length, double angle,
-                        const VekTolerance& tolerance, VekGeoFactory* factory);
+  VekFilletR1R2Interpol(VekSoftwareConfiguration* configuration, const VekBlendSides& sides,
+                        const VekFilletR1R2Tool& tool, VekConnectEquation* equation, const VekMathIntervalND& domain,
+                        double length, double angle, const VekTolerance& tolerance, VekGeoFactory* factory);
 
  protected:
   void ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X, double* dX,

@@ -10,7 +10,7 @@
 bool VekHoldCurveCircleFilletPiece::IsTwistDetectionPertinent() const { return supports_[1]->curve; }
 
 VekCurve* VekHoldCurveCircleFilletPiece::GetSpine() const {
-  return static_cast<const VekHoldCurveCircleFilletTool*>(tool_)->GetCircleSpine();
+  return GetTool<VekHoldCurveCircleFilletTool>().GetCircleSpine();
 }
 
 VekSurface* VekHoldCurveCircleFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {

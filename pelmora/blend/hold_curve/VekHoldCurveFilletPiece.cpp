@@ -11,9 +11,7 @@
 
 // Seen from the contact, the centre of a section is the foot of the ball's centre on the section's plane.
 void VekHoldCurveFilletPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
-  double track;
-  ReportCI(support, param, track);
-  const std::vector<double> row = EvalRow(track);
+  const std::vector<double> row = EvalRow(support, param);
   const VekBlendLayout::Contact& held = layout_.contacts[0];
   const VekMathVector arm = VekMathVector(&row[size_t(layout_.centre)]) - VekMathVector(&row[size_t(held.point)]);
   const double rise = std::fabs(arm * VekBlendSide(*supports_[0]).EvalNormal(&row[size_t(held.param)]));

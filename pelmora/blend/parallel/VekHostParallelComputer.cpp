@@ -22,7 +22,7 @@
 // surface there; in resolutions.
 constexpr double kStraightOn = 30, kToBorder = 500;
 
-static const VekParallelConnectTool& GetTool(const VekBlendInput& input) {
+static const VekParallelConnectTool& ReadTool(const VekBlendInput& input) {
   return *static_cast<const VekParallelConnectTool*>(input.tool);
 }
 
@@ -31,7 +31,7 @@ std::unique_ptr<VekConnectComputer> CreateParallelComputer(const VekBlendInput& 
   VekCrvLimits onCurve = curve.GetCrvLimits();
   VekSurLimits onSurface = surface.GetSurLimits();
   std::shared_ptr<VekParallelComputer> places(
-      const_cast<VekParallelConnectTool&>(GetTool(input))
+      const_cast<VekParallelConnectTool&>(ReadTool(input))
           .GetComputer(curve.curve, onCurve, curve.orientation, curve.marked != 0, surface.surface, onSurface,
                        surface.orientation, surface.marked != 0, const_cast<VekMathSetOfPointsND*>(input.inits), 0));
   if (places && places->GetExplicitSystem()) return std::make_unique<VekHostParallelComputer>(input, std::move(places));
@@ -44,7 +44,7 @@ VekHostParallelComputer::VekHostParallelComputer(const VekBlendInput& input, std
                             return host->GetExplicitSystem()->EvalExplicitPointAndTangent(t, uv, duv) &&
                                    std::isfinite(uv[0] + uv[1] + duv[0] + duv[1]);
                           }),
-      tool_(GetTool(input)),
+      tool_(ReadTool(input)),
       ways_(std::make_shared<std::vector<Way>>()) {
   // Hosts may know no places just before the borders: there the parallel goes straight on.
   const VekCrvLimits limits = input.supports[0].curve->GetLimits();

@@ -3,13 +3,6 @@
 #include "VekIdOf.h"
 #include "VekToolRecord.h"
 
-namespace {
-
-// The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasScale = 1, kNewest = 1 };
-
-}  // namespace
-
 VekChordalFilletTool::VekChordalFilletTool(VekSoftwareConfiguration* configuration, double chord)
     : VekSectionTool(configuration), chord_(chord) {}
 
@@ -23,8 +16,8 @@ void VekChordalFilletTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChordalFilletTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= kHasScale);
+  VekToolNumbers record(stream, version >= kVekToolHasScale);
   const double chord = record.ReadLength();
   return record.Finish(new VekChordalFilletTool(chord));
 }
-static const VekReplayLoader loader("VekChordalFilletTool", &VekLoadVekChordalFilletTool, kNewest);
+static const VekReplayLoader loader("VekChordalFilletTool", &VekLoadVekChordalFilletTool, kVekToolHasScale);

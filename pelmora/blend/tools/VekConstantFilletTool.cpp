@@ -3,13 +3,6 @@
 #include "VekIdOf.h"
 #include "VekToolRecord.h"
 
-namespace {
-
-// The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasScale = 1, kNewest = 1 };
-
-}  // namespace
-
 VekConstantFilletTool::VekConstantFilletTool(VekSoftwareConfiguration* configuration, double radius)
     : VekSectionTool(configuration), radius_(radius) {}
 
@@ -27,8 +20,8 @@ void VekConstantFilletTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConstantFilletTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= kHasScale);
+  VekToolNumbers record(stream, version >= kVekToolHasScale);
   const double radius = record.ReadLength();
   return record.Finish(new VekConstantFilletTool(radius));
 }
-static const VekReplayLoader loader("VekConstantFilletTool", &VekLoadVekConstantFilletTool, kNewest);
+static const VekReplayLoader loader("VekConstantFilletTool", &VekLoadVekConstantFilletTool, kVekToolHasScale);

@@ -3,13 +3,6 @@
 #include "VekIdOf.h"
 #include "VekToolRecord.h"
 
-namespace {
-
-// The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasScale = 1, kNewest = 1 };
-
-}  // namespace
-
 VekEuclidianCornerTool::VekEuclidianCornerTool(VekSoftwareConfiguration* configuration, int side, double radius)
     : VekConnectTool(configuration), radius_(radius) {
   SetSide(side);
@@ -24,9 +17,9 @@ void VekEuclidianCornerTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEuclidianCornerTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= kHasScale);
+  VekToolNumbers record(stream, version >= kVekToolHasScale);
   const double radius = record.ReadLength();
   const int side = stream.Read<int>();
   return record.Finish(new VekEuclidianCornerTool(nullptr, side, radius));
 }
-static const VekReplayLoader loader("VekEuclidianCornerTool", &VekLoadVekEuclidianCornerTool, kNewest);
+static const VekReplayLoader loader("VekEuclidianCornerTool", &VekLoadVekEuclidianCornerTool, kVekToolHasScale);

@@ -3,13 +3,6 @@
 #include "VekIdOf.h"
 #include "VekToolRecord.h"
 
-namespace {
-
-// The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasScale = 1, kNewest = 1 };
-
-}  // namespace
-
 VekFilletR1R2Tool::VekFilletR1R2Tool(VekSoftwareConfiguration* configuration, double radius1, double radius2)
     : VekConnectTool(configuration), radius1_(radius1), radius2_(radius2) {}
 
@@ -22,8 +15,8 @@ void VekFilletR1R2Tool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFilletR1R2Tool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= kHasScale);
+  VekToolNumbers record(stream, version >= kVekToolHasScale);
   const double radius1 = record.ReadLength(), radius2 = record.ReadLength();
   return record.Finish(new VekFilletR1R2Tool(nullptr, radius1, radius2));
 }
-static const VekReplayLoader loader("VekFilletR1R2Tool", &VekLoadVekFilletR1R2Tool, kNewest);
+static const VekReplayLoader loader("VekFilletR1R2Tool", &VekLoadVekFilletR1R2Tool, kVekToolHasScale);

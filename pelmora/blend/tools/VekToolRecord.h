@@ -13,6 +13,9 @@
 // The common part of the loaders of tools: each reads the values of a record, already at the scale of the replay, and
 // hands the finished tool the manager of that scale.
 
+// The first version of most records of numbers that has the scale, and their newest one.
+constexpr short kVekToolHasScale = 1;
+
 // A tool that has numbers only: its record begins with the scale.
 class VekToolNumbers {
  public:

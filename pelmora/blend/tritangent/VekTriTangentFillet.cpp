@@ -163,9 +163,7 @@ VekPCurve* VekTriTangentFilletPiece::CreateInnerBorder(VekSurface* surface, cons
 void VekTriTangentFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param,
                                            int support, int first, int second) {
   FindFace(first, second, "VekTriTangentFilletPiece::CreateCurve");
-  double track;
-  ReportCI(support, param, track);
-  const std::vector<double> row = EvalRow(track);
+  const std::vector<double> row = EvalRow(support, param);
   const VekMathVector centre(&row[size_t(layout_.centre)]),
       middle = VekMathVector(&row[size_t(kMiddle)]) - centre,
       start = VekMathVector(&row[size_t(layout_.contacts[0].point)]) - centre;

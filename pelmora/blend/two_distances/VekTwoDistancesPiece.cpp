@@ -19,26 +19,22 @@
 // way to its corner, and the weight of the corner that puts it there.
 static const double kQuarter = std::sqrt(2.) - 1, kWeight = std::sqrt(0.5);
 
-VekTwoDistancesPiece::VekTwoDistancesPiece(const VekBlendPieceInput& input)
-    : VekConnectPieceCx2(input), fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*tool_)) {}
-
-VekCurve* VekTwoDistancesPiece::GetSpine() const { return fillet_.GetSpine(); }
+VekCurve* VekTwoDistancesPiece::GetSpine() const { return GetTool<VekVariableFilletD1D2Tool>().GetSpine(); }
 
 void VekTwoDistancesPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
+  const auto& fillet = GetTool<VekVariableFilletD1D2Tool>();
   radius = -1;
   if (support < 0 || support > 1) return;
   double track;
   ReportCI(support, param, track);
-  radius = (support == 0 ? fillet_.GetDistanceFunction1() : fillet_.GetDistanceFunction2())
+  radius = (support == 0 ? fillet.GetDistanceFunction1() : fillet.GetDistanceFunction2())
                ->Eval(VekBlendSide(GetSpine()).GetOwnParam(arc_->Eval(track, layout_.spine)));
 }
 
 void VekTwoDistancesPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                                        int first, int second) {
   FindFace(first, second, "VekTwoDistancesPiece::CreateCurve");
-  double track;
-  ReportCI(support, param, track);
-  const std::vector<double> row = EvalRow(track);
+  const std::vector<double> row = EvalRow(support, param);
   const auto read = [&](int column) { return VekMathVector(&row[static_cast<size_t>(column)]); };
   section = VekConicalFilletConnect::CreateSection(factory_, read(layout_.contacts[first].point), read(layout_.pole),
                                                    read(layout_.contacts[second].point), kWeight);

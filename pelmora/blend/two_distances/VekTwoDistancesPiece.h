@@ -2,12 +2,10 @@
 
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
-class VekVariableFilletD1D2Tool;
-
 // A piece of a fillet with two distances from a spine. Its sections are conics towards their corner.
 class VekTwoDistancesPiece : public VekConnectPieceCx2 {
  public:
-  explicit VekTwoDistancesPiece(const VekBlendPieceInput& input);
+  using VekConnectPieceCx2::VekConnectPieceCx2;
   // The distance of the support's contact from the spine; -1 for others.
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
@@ -20,7 +18,4 @@ class VekTwoDistancesPiece : public VekConnectPieceCx2 {
  protected:
   VekCurve* GetSpine() const override;
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
-
- private:
-  const VekVariableFilletD1D2Tool& fillet_;
 };

@@ -12,7 +12,8 @@
 bool VekSmoothFilletCutter::CanPoint() const {
   if (pointing_.objective.empty()) return false;
   const int level = GetOzmLevel(configuration_, "VekVariableFilletG1CutterSurSur::Run");
-  const double radius = tool_.GetRadiusFunction()->Eval(pointing_.objective[size_t(computer_.GetLayout().spine)]);
+  const double radius = GetTool<VekVariableFilletTool>().GetRadiusFunction()->Eval(
+      pointing_.objective[size_t(computer_.GetLayout().spine)]);
   return level < VekOzmVersionLevel_VariableG1Fillet_ExplicitPointingPointOnly ||
          (level >= VekOzmVersionLevel_VariableG1Fillet_PointingPointNonZeroRad && radius > factory_->GetResolution());
 }

@@ -1,14 +1,12 @@
 #pragma once
 
-#include "VekToolCutter.h"
-
-class VekVariableFilletTool;
+#include "VekConnectCutter.h"
 
 // The rows of the smooth form of a fillet whose radius follows a law. Newer configurations bend it to a point only
 // where the law leaves it a radius.
-class VekSmoothFilletCutter : public VekToolCutter<VekVariableFilletTool> {
+class VekSmoothFilletCutter : public VekConnectCutter {
  public:
-  using VekToolCutter::VekToolCutter;
+  using VekConnectCutter::VekConnectCutter;
 
  protected:
   bool CanPoint() const override;

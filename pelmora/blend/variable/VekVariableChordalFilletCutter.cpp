@@ -31,9 +31,9 @@ VekConnectCutter::PointingWays VekVariableChordalFilletCutter::FindPointingWays(
   const VekBlendLayout& layout = computer_.GetLayout();
   const double radius =
       (VekMathVector(nearestRow + layout.contacts[1].point) - VekMathVector(nearestRow + layout.centre)).Norm();
-  const bool isInserted =
-      radius < kNearlyClosed * factory_->GetResolution() &&
-      tool_.GetChordFunction()->Eval(pointing_.objective[size_t(layout.spine)]) > factory_->GetToleranceObject().Epsg();
+  const bool isInserted = radius < kNearlyClosed * factory_->GetResolution() &&
+                          GetTool<VekVariableChordalFilletTool>().GetChordFunction()->Eval(
+                              pointing_.objective[size_t(layout.spine)]) > factory_->GetToleranceObject().Epsg();
   VekGetBlendTrace() << " VekVariableChordalFilletCutterSurSur::RunPointingDeformation, on y passe...\n";
   if (isInserted) VekGetBlendTrace() << "WBQ> VariableChordalFillet pointing deformation : version initiale\n";
   return {.byInsertion = isInserted};

@@ -1,13 +1,11 @@
 #pragma once
 
-#include "VekToolCutter.h"
-
-class VekVariableChordalFilletTool;
+#include "VekConnectCutter.h"
 
 // The rows of a fillet between two surfaces whose chord follows a law. A closed one has no end to be bent to a point.
-class VekVariableChordalFilletCutter : public VekToolCutter<VekVariableChordalFilletTool> {
+class VekVariableChordalFilletCutter : public VekConnectCutter {
  public:
-  using VekToolCutter::VekToolCutter;
+  using VekConnectCutter::VekConnectCutter;
 
  protected:
   bool CanPoint() const override;

@@ -11,19 +11,16 @@
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 
-VekVariableChordalFilletPiece::VekVariableChordalFilletPiece(const VekBlendPieceInput& input)
-    : VekArcPiece(input), fillet_(static_cast<const VekVariableChordalFilletTool&>(*tool_)) {}
-
 bool VekVariableChordalFilletPiece::IsTwistDetectionPertinent() const {
   return VekArcPiece::IsTwistDetectionPertinent() &&
          GetOzmLevel(softwareConfiguration_, "VekVariableChordalFilletPieceSurSurCx2::IsTwistDetectionPertinent") >=
              VekOzmVersionLevel_ChordalFillet_TwistDetection;
 }
 
-VekCurve* VekVariableChordalFilletPiece::GetSpine() const { return fillet_.GetSpine(); }
+VekCurve* VekVariableChordalFilletPiece::GetSpine() const { return GetTool<VekVariableChordalFilletTool>().GetSpine(); }
 
 VekSurface* VekVariableChordalFilletPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
-  const int section = fillet_.GetSectionType();
+  const int section = GetTool<VekVariableChordalFilletTool>().GetSectionType();
   VekGetBlendTrace() << " VekVariableChordalFilletPieceSurSurCx2::CreateSurface, section "
                      << (section == 1   ? "CONIQUE"
                          : section == 2 ? "G2"
@@ -33,9 +30,10 @@ VekSurface* VekVariableChordalFilletPiece::CreateBlendSurface(int face, const Ve
 }
 
 VekSurface* VekVariableChordalFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
+  const auto& fillet = GetTool<VekVariableChordalFilletTool>();
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateChordalFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(rest_), fillet_.GetSpine(), fillet_.GetChord(), fillet_.GetMapping(),
+      layout_.angle, static_cast<short>(rest_), fillet.GetSpine(), fillet.GetChord(), fillet.GetMapping(),
       GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation,
       GetContactOn(0), GetContactOn(1), orientation, layout_.spine);
 }

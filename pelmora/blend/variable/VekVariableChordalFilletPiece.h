@@ -2,19 +2,14 @@
 
 #include "VekArcPiece.h"
 
-class VekVariableChordalFilletTool;
-
 // A piece of a fillet between two surfaces whose contacts are a distance apart that varies along a spine.
 class VekVariableChordalFilletPiece : public VekArcPiece {
  public:
-  explicit VekVariableChordalFilletPiece(const VekBlendPieceInput& input);
+  using VekArcPiece::VekArcPiece;
   bool IsTwistDetectionPertinent() const override;
 
  protected:
   VekCurve* GetSpine() const override;
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;
-
- private:
-  const VekVariableChordalFilletTool& fillet_;
 };

@@ -8,6 +8,6 @@
 
 VekConnectCutter::PointingWays VekVariableCircleFilletCutter::FindPointingWays(const double* nearestRow) const {
   const double onRadiusSpine = pointing_.objective[size_t(computer_.GetLayout().spine) + 1];
-  return {.byInsertion = IsNearlyClosed(nearestRow) &&
-                         tool_.GetRadiusFunction()->Eval(onRadiusSpine) > factory_->GetToleranceObject().Epsg()};
+  return {.byInsertion = IsNearlyClosed(nearestRow) && GetTool<VekVariableCircleFilletTool>().GetRadiusFunction()->Eval(
+                                                           onRadiusSpine) > factory_->GetToleranceObject().Epsg()};
 }

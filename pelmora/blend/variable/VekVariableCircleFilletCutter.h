@@ -1,14 +1,12 @@
 #pragma once
 
-#include "VekToolCutter.h"
-
-class VekVariableCircleFilletTool;
+#include "VekConnectCutter.h"
 
 // The rows of a fillet between two surfaces whose sections stand across a spine. They stay there: a section is replaced
 // by a given point only where it is nearly closed.
-class VekVariableCircleFilletCutter : public VekToolCutter<VekVariableCircleFilletTool> {
+class VekVariableCircleFilletCutter : public VekConnectCutter {
  public:
-  using VekToolCutter::VekToolCutter;
+  using VekConnectCutter::VekConnectCutter;
 
  protected:
   PointingWays FindPointingWays(const double* nearestRow) const override;

@@ -2,8 +2,6 @@
 
 #include "VekArcPiece.h"
 
-class VekVariableCircleFilletTool;
-
 // A piece of a fillet whose sections stand across a spine.
 class VekVariableCircleFilletPiece : public VekArcPiece {
  public:
@@ -13,7 +11,4 @@ class VekVariableCircleFilletPiece : public VekArcPiece {
  protected:
   VekCurve* GetSpine() const override;
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;
-
- private:
-  const VekVariableCircleFilletTool& fillet_;
 };

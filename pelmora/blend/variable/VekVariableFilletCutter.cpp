@@ -12,14 +12,16 @@
 
 VekConnectCutter::PointingWays VekVariableFilletCutter::FindPointingWays(const double* nearestRow) const {
   const int level = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::RunPointingDeformation");
-  const double radius = tool_.GetRadiusFunction()->Eval(pointing_.objective[size_t(computer_.GetLayout().spine)]);
+  const double radius = GetTool<VekVariableFilletTool>().GetRadiusFunction()->Eval(
+      pointing_.objective[size_t(computer_.GetLayout().spine)]);
   return {.isStable = level >= VekOzmVersionLevel_Fillet_PointingDeformationPowerFill,
           .byInsertion = level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly &&
                          IsNearlyClosed(nearestRow) && radius > factory_->GetToleranceObject().Epsg()};
 }
 
 void VekVariableFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {
-  if (tool_.GetSectionType() != 0 || computer_.GetRest() != VekBlendRegular) return;
+  const auto& tool = GetTool<VekVariableFilletTool>();
+  if (tool.GetSectionType() != 0 || computer_.GetRest() != VekBlendRegular) return;
   const VekBlendSides& sides = computer_.GetSides();
   const int spine = computer_.GetLayout().spine;
   // Rows have the spine's own parameter.
@@ -28,7 +30,7 @@ void VekVariableFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries
   needed.SetInterval(spine, VekMathInterval(needed.GetMin(spine) / scale, needed.GetMax(spine) / scale));
   std::vector<VekBlendCrossing> crossings = computer_.GetResult().crossings;
   for (VekBlendCrossing& crossing : crossings) sides.ToSupports(crossing.point.data());
-  const G1DeformationVariableFilletHooks hooks(configuration_, tool_.GetSpine(), *tool_.GetRadiusFunction(),
+  const G1DeformationVariableFilletHooks hooks(configuration_, tool.GetSpine(), *tool.GetRadiusFunction(),
                                                factory_->GetToleranceObject());
   G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides.begin(), needed, boundaries,
                          callBacks)

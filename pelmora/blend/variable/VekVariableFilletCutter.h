@@ -1,14 +1,12 @@
 #pragma once
 
-#include "VekToolCutter.h"
-
-class VekVariableFilletTool;
+#include "VekConnectCutter.h"
 
 // The rows of a fillet between two surfaces whose radius follows a law. At smooth boundaries its contacts may run on in
 // those of the next one.
-class VekVariableFilletCutter : public VekToolCutter<VekVariableFilletTool> {
+class VekVariableFilletCutter : public VekConnectCutter {
  public:
-  using VekToolCutter::VekToolCutter;
+  using VekConnectCutter::VekConnectCutter;
 
  protected:
   PointingWays FindPointingWays(const double* nearestRow) const override;

@@ -13,13 +13,10 @@
 #include "pelmora/blend/VekFilletTwistUtil.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
-VekVariableFilletPiece::VekVariableFilletPiece(const VekBlendPieceInput& input)
-    : VekArcPiece(input), fillet_(static_cast<const VekVariableFilletTool&>(*tool_)) {}
-
 // By the older rule the smooth form reports one cause for each zone: the support that bends more in the middle.
 std::vector<VekBlendTwistZone> VekVariableFilletPiece::FindTwists(const VekBlendLayout& layout) const {
   VekBlendLayout own = layout;
-  own.isEnvelope = fillet_.GetContinuityMode() == VekVariableFilletTool::G1;
+  own.isEnvelope = GetTool<VekVariableFilletTool>().GetContinuityMode() == VekVariableFilletTool::G1;
   std::vector<VekBlendTwistZone> zones = VekArcPiece::FindTwists(own);
   if (!own.isEnvelope || !AreSurfaces() ||
       GetOzmLevel(softwareConfiguration_, "VekVariableFilletG1PieceSurSurCx2::UseOldTwistDetection") >=
@@ -37,19 +34,21 @@ std::vector<VekBlendTwistZone> VekVariableFilletPiece::FindTwists(const VekBlend
   return zones;
 }
 
-VekCurve* VekVariableFilletPiece::GetSpine() const { return fillet_.GetSpine(); }
+VekCurve* VekVariableFilletPiece::GetSpine() const { return GetTool<VekVariableFilletTool>().GetSpine(); }
 
 void VekVariableFilletPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
+  const auto& fillet = GetTool<VekVariableFilletTool>();
   double track;
   ReportCI(support, param, track);
-  radius = fillet_.GetRadiusFunction()->Eval(VekBlendSide(GetSpine()).GetOwnParam(arc_->Eval(track, layout_.spine)));
+  radius = fillet.GetRadiusFunction()->Eval(VekBlendSide(GetSpine()).GetOwnParam(arc_->Eval(track, layout_.spine)));
 }
 
 VekSurface* VekVariableFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
+  const auto& fillet = GetTool<VekVariableFilletTool>();
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(rest_), fillet_.GetSpine(), fillet_.GetRadius(), fillet_.GetMapping(),
+      layout_.angle, static_cast<short>(rest_), fillet.GetSpine(), fillet.GetRadius(), fillet.GetMapping(),
       GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation,
-      GetContactOn(0), GetContactOn(1), orientation, fillet_.GetContinuityMode() == VekVariableFilletTool::G1,
+      GetContactOn(0), GetContactOn(1), orientation, fillet.GetContinuityMode() == VekVariableFilletTool::G1,
       layout_.spine);
 }

@@ -2,12 +2,10 @@
 
 #include "VekArcPiece.h"
 
-class VekVariableFilletTool;
-
 // A piece of a fillet whose radius varies along a spine, whatever its supports.
 class VekVariableFilletPiece : public VekArcPiece {
  public:
-  explicit VekVariableFilletPiece(const VekBlendPieceInput& input);
+  using VekArcPiece::VekArcPiece;
   // That of the ball: sections of the smooth form are smaller where it varies.
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
 
@@ -15,7 +13,4 @@ class VekVariableFilletPiece : public VekArcPiece {
   std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const override;
   VekCurve* GetSpine() const override;
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;
-
- private:
-  const VekVariableFilletTool& fillet_;
 };
