@@ -5,7 +5,6 @@
 #include "VekSurParam.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekPointOnEdgeCurve;

@@ -9,7 +9,6 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekEdgeCurve;
-class VekGeometryPack;
 class VekOffsetSurface;
 class VekPCurve;
 class VekSurface;

@@ -11,7 +11,6 @@
 class VekEdgeCurve;
 class VekPCurve;
 class VekPointOnEdgeCurve;
-class VekSurface;
 
 // Simplifies an edge curve between two of its points, if it is straight in the parameter plane of one of its two
 // surfaces. The result is a line there, and its projection on the other surface.

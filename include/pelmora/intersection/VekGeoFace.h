@@ -14,7 +14,6 @@ class VekFace;
 class VekGeoFactory;
 class VekLineLattice;
 class VekMathVector;
-class VekOzmOperator;
 class VekPCurve;
 class VekPositionPtLoop;
 class VekSurface;

@@ -10,8 +10,6 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekGeoFace;
-class VekLineLattice;
-class VekMathBox;
 class VekPGMGeoFace;
 
 // Intersects the faces of bodies with straight lines through the cells of a grid.

@@ -19,7 +19,6 @@ class VekMathSquareDistXYs;
 class VekMeetingPlaces;
 class VekPCurve;
 class VekReturningCurves;
-class VekTolerance;
 struct VekConfusionStretch;
 struct VekEndOnCurve;
 struct VekSharedArcs;

@@ -13,7 +13,6 @@
 
 class VekCrvSurSearch;
 class VekGeoQBRScaleManager;
-class VekTolerance;
 struct VekCrvSurNode;
 struct VekCrvSurStretch;
 
@@ -116,10 +115,6 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
     VekCrvParam w;
     VekSurParam uv;
   };
-  struct Known {  // a place given by the caller
-    VekCrvParam w;
-    VekSurParam uv;
-  };
 
   void TakeSurface(VekSurface* surface);
   void Reset();
@@ -165,7 +160,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   VekMathBox searchBox_;
   Options options_;
   std::unique_ptr<VekMathSetOfPointsND> admissible_;
-  Known expected_[2];  // the ends of the confusion to try
+  Point expected_[2];  // the ends of the confusion to try
 
   std::unique_ptr<VekCrvSurSearch> search_;  // kept for the surface
   std::vector<Point> points_;

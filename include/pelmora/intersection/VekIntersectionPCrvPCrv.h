@@ -8,7 +8,6 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
-class VekCurve;
 class VekEdgeCurve;
 class VekMathSetOfPointsND;
 class VekMathVector2D;

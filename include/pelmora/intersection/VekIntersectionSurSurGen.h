@@ -8,12 +8,10 @@
 
 class VekCurvesByPlace;
 class VekEndNumbers;
-class VekFunctionIntersectionSurSur;
 class VekIntersectionCrvSur;
 class VekGeoQBRScaleManager;
 class VekMathInterval;
 class VekMathIntervalND;
-class VekMathPoint;
 class VekPlacesInSpace;
 class VekSharedSheet;
 class VekSurSurPair;

@@ -172,5 +172,6 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   enum class BorderWay { None, In, Along, Out };
   void ClassifyBorderPointTangent(const double* uvrs, const double* tangent, BorderWay ways[4]);
   void InterOpCheckAndCorrectSolution();  // keeps the curve of the first starting point, and makes it start there
-  void CheckGuided(const char* getter);   // raises InvalidGetUse without starting points or a current curve
+  // Returns the current curve. Raises InvalidGetUse without one, or without starting points.
+  VekSurSurResultCurve& RequireGuidedCurve(const char* getter);
 };

@@ -11,12 +11,10 @@
 #include "VekLineLattice.h"
 #include "VekMathBox.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekReportIf.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekGeoFace.h"
 
@@ -45,19 +43,13 @@ VekGeoOctreeSolver::VekGeoOctreeSolver(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekListPtrVekBody& bodies, int depth)
     : VekGeoOperator(factory), configuration_(configuration), depth_(depth) {
   for (int i = 1; i <= bodies.Size(); ++i)
-    if (VekIsGiven(bodies[i]))
-      bodies_.Append(bodies[i]);
-    else
-      VekOzmnull();
+    if (!VekReportMissing(bodies[i])) bodies_.Append(bodies[i]);
 }
 
 VekGeoOctreeSolver::VekGeoOctreeSolver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekBody* body,
                                        int depth)
     : VekGeoOperator(factory), configuration_(configuration), depth_(depth) {
-  if (VekIsGiven(body))
-    bodies_.Append(body);
-  else
-    VekOzmnull();
+  if (!VekReportMissing(body)) bodies_.Append(body);
 }
 
 VekGeoOctreeSolver::~VekGeoOctreeSolver() {

@@ -137,10 +137,7 @@ void VekGeoOctreeSolver::Dump(VekOzmOutput& out) {
 }
 
 void VekGeoOctreeSolver::DumpOutput(VekOzmOutput& out) {
-  if (points_)
-    out << "Number of intersection points: " << points_->GetNumberOfPoints() << "\n";
-  else
-    VekOzmnull();
+  if (!VekReportIf(!points_)) out << "Number of intersection points: " << points_->GetNumberOfPoints() << "\n";
 }
 
 void VekGeoOctreeSolver::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "VekMathInterruption.h"
-#include "VekOzmOperator.h"
 #include "VekSurface.h"
 #include "VekSurfaceCells.h"
 

@@ -5,7 +5,6 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
-class VekOzmOperator;
 class VekSurface;
 class VekSurfaceCells;
 

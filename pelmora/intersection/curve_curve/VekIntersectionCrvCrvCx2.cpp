@@ -5,6 +5,7 @@
 #include "VekArcsSideBySide.h"
 #include "VekCurve.h"
 #include "VekDebugTrace.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekIdOf.h"
 #include "VekKnownStretches.h"
@@ -13,13 +14,12 @@
 #include "VekMeetingPlaces.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekReportIf.h"
+#include "VekResultCursor.h"
 #include "VekReturningCurves.h"
 #include "VekSearchedPart.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -27,10 +27,7 @@ VekIntersectionCrvCrvCx2::VekIntersectionCrvCrvCx2(VekGeoFactory* factory, VekSo
                                                    VekCurve* curve1, VekCurve* curve2)
     : VekIntersectionCrvCrv(factory), configuration_(configuration), confusions_(new VekKnownStretches) {
   Attach(0, curve1), Attach(1, curve2);
-  if (factory)
-    tolerance_ = factory->GetResolution();
-  else
-    VekOzmnull();
+  if (!VekReportMissing(factory)) tolerance_ = factory->GetResolution();
 }
 
 VekIntersectionCrvCrvCx2::~VekIntersectionCrvCrvCx2() {
@@ -40,10 +37,7 @@ VekIntersectionCrvCrvCx2::~VekIntersectionCrvCrvCx2() {
 }
 
 void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
-  if (!VekIsGiven(curve)) {
-    VekOzmnull();
-    curve = nullptr;
-  }
+  if (VekReportMissing(curve)) curve = nullptr;
   curve_[side] = curve, locked_[side] = curve;
 }
 
@@ -94,18 +88,14 @@ void VekIntersectionCrvCrvCx2::CheckOperand(const VekCurve* curve, const char* m
 }
 
 const VekIntersectionCrvCrvCx2::Point& VekIntersectionCrvCrvCx2::GetCurrentPoint(const char* method) const {
-  if (currentPoint_ < 0 || currentPoint_ >= GetNumberOfPoints())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", method);
-  return points_[static_cast<size_t>(currentPoint_)];
+  return VekGetCurrent(points_, currentPoint_, "NextPoint", method);
 }
 
 VekConfusionStretch& VekIntersectionCrvCrvCx2::GetCurrentConfusion(const char* method) const {
-  if (currentCurve_ < 0 || currentCurve_ >= GetNumberOfCurves())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextCurve", method);
-  return (*confusions_)[static_cast<size_t>(currentCurve_)];
+  return VekGetCurrent(*confusions_, currentCurve_, "NextCurve", method);
 }
 
-int VekIntersectionCrvCrvCx2::GetNumberOfCurves() const { return static_cast<int>(confusions_->GetSize()); }
+int VekIntersectionCrvCrvCx2::GetNumberOfCurves() const { return static_cast<int>(confusions_->size()); }
 
 int VekIntersectionCrvCrvCx2::GetNumberOfPointSolutions() const {
   VekGetDebugTrace() << " You should replace the method GetNumberOfPointSolutions of"
@@ -121,22 +111,12 @@ int VekIntersectionCrvCrvCx2::GetNumberOfCurveSolutions() const {
   return GetNumberOfCurves();
 }
 
-VekBoolean VekIntersectionCrvCrvCx2::NextPoint() {
-  currentPoint_ = std::min(currentPoint_ + 1, GetNumberOfPoints());
-  return currentPoint_ < GetNumberOfPoints();
-}
-
-VekBoolean VekIntersectionCrvCrvCx2::NextCurve() {
-  currentCurve_ = std::min(currentCurve_ + 1, GetNumberOfCurves());
-  return currentCurve_ < GetNumberOfCurves();
-}
+VekBoolean VekIntersectionCrvCrvCx2::NextPoint() { return VekGoOn(currentPoint_, GetNumberOfPoints()); }
+VekBoolean VekIntersectionCrvCrvCx2::NextCurve() { return VekGoOn(currentCurve_, GetNumberOfCurves()); }
 
 VekCartesianPoint* VekIntersectionCrvCrvCx2::GetCartesianPoint() const {
   const Point& point = GetCurrentPoint("GetCartesianPoint");
-  if (!VekIsGiven(curve_[0])) {  // removed since, or its container closed
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(curve_[0])) return nullptr;  // removed since, or its container closed
   return GetFactory()->CreateCartesianPoint(curve_[0]->EvalPoint(curve_[0]->CreateParam(point.w[0])));
 }
 

@@ -457,7 +457,7 @@ size_t VekIntersectionCrvCrvCx2::FindOtherEnd(const std::vector<Point>& points, 
 }
 
 bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
-  const size_t known = confusions_->GetSize();
+  const size_t known = confusions_->size();
   std::vector<VekEndOnCurve> places;
   for (const Point* end : {&from, &to})
     places.push_back({{curve_[0]->CreateParam(end->w[0]), curve_[1]->CreateParam(end->w[1])}});
@@ -467,7 +467,7 @@ bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point
     return false;
   // The longer stretch takes the place of those that it holds.
   std::set<const VekConfusionStretch*> held;
-  for (size_t i = known; i < confusions_->GetSize(); ++i) {
+  for (size_t i = known; i < confusions_->size(); ++i) {
     const VekConfusionStretch& outer = (*confusions_)[i];
     const auto visit = [&](const VekConfusionStretch& old) {
       if (old.number >= (*confusions_)[known].number) return;
@@ -521,10 +521,10 @@ bool VekIntersectionCrvCrvCx2::FindLongStretch(const Range& range, const Point& 
     places.push_back({{place, nearest.GetParam()}});
   }
   // The stretch itself is found later, in the order of the others.
-  const size_t known = confusions_->GetSize();
+  const size_t known = confusions_->size();
   const bool isShared = TryConfusion(
       {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}}, places);
-  while (confusions_->GetSize() > known) confusions_->Remove((*confusions_)[known]);
+  while (confusions_->size() > known) confusions_->Remove((*confusions_)[known]);
   return isShared;
 }
 

@@ -75,7 +75,7 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   if (!options_.confusionSearch) return;
   SortPoints();
   AddStretchesSideBySide();
-  if (points_.size() + confusions_->GetSize() >= 2) SearchConfusionsBetweenSolutions();
+  if (points_.size() + confusions_->size() >= 2) SearchConfusionsBetweenSolutions();
   GrowConfusions(range);
 }
 

@@ -13,7 +13,7 @@ class VekKnownStretches {
   using List = std::vector<std::unique_ptr<VekConfusionStretch>>;
 
   bool IsEmpty() const { return all_.empty(); }
-  size_t GetSize() const { return all_.size(); }
+  size_t size() const { return all_.size(); }
   VekConfusionStretch& operator[](size_t i) const { return *all_[i]; }
   List::const_iterator begin() const { return all_.begin(); }
   List::const_iterator end() const { return all_.end(); }

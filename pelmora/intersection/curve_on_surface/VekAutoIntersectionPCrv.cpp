@@ -11,6 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekReportIf.h"
+#include "VekResultCursor.h"
 #include "VekSearchedPart.h"
 #include "VekSelfCrossings.h"
 #include "VekTimerOf.h"
@@ -18,7 +19,6 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
-#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -82,26 +82,16 @@ void VekAutoIntersectionPCrv::CutOutLoops() {
 
 // --- Results
 
-int VekAutoIntersectionPCrv::NextSelfIntersection() {
-  current_ = std::min(current_ + 1, GetNumberOfSelfIntersection());
-  return current_ < GetNumberOfSelfIntersection();
-}
+int VekAutoIntersectionPCrv::NextSelfIntersection() { return VekGoOn(current_, GetNumberOfSelfIntersection()); }
+int VekAutoIntersectionPCrv::NextCuttingLimits() { return VekGoOn(currentRest_, GetNumberOfCuttingLimits()); }
 
 void VekAutoIntersectionPCrv::GetSelfIntersection(double params[2]) const {
-  if (current_ < 0 || current_ >= GetNumberOfSelfIntersection())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextSelfIntersection", "GetSelfIntersection");
-  params[0] = pairs_[static_cast<size_t>(current_)].a, params[1] = pairs_[static_cast<size_t>(current_)].b;
-}
-
-int VekAutoIntersectionPCrv::NextCuttingLimits() {
-  currentRest_ = std::min(currentRest_ + 1, GetNumberOfCuttingLimits());
-  return currentRest_ < GetNumberOfCuttingLimits();
+  const Pair& pair = VekGetCurrent(pairs_, current_, "NextSelfIntersection", "GetSelfIntersection");
+  params[0] = pair.a, params[1] = pair.b;
 }
 
 void VekAutoIntersectionPCrv::GetCuttingLimits(VekCrvLimits& limits) const {
-  if (currentRest_ < 0 || currentRest_ >= GetNumberOfCuttingLimits())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextCuttingLimits", "GetCuttingLimits");
-  limits = rest_[static_cast<size_t>(currentRest_)];
+  limits = VekGetCurrent(rest_, currentRest_, "NextCuttingLimits", "GetCuttingLimits");
 }
 
 VekAutoIntersectionPCrv* VekCreateAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

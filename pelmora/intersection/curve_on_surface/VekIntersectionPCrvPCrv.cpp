@@ -16,6 +16,7 @@
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
+#include "VekResultCursor.h"
 #include "VekSearchedPart.h"
 #include "VekSpreadOverArcs.h"
 #include "VekTimerOf.h"
@@ -140,21 +141,15 @@ int VekIntersectionPCrvPCrv::State::GetSideOfEdge(const VekEdgeCurve* given, con
 }
 
 const VekIntersectionPCrvPCrv::State::Place& VekIntersectionPCrvPCrv::State::GetPoint(const char* method) const {
-  if (point < 0 || point >= static_cast<int>(points.size()))
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", method);
-  return points[static_cast<size_t>(point)];
+  return VekGetCurrent(points, point, "NextPoint", method);
 }
 
 VekIntersectionPCrvPCrv::State::Confusion& VekIntersectionPCrvPCrv::State::GetConfusion(const char* method) {
-  if (stretch < 0 || stretch >= static_cast<int>(confusions.size()))
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextConfusion", method);
-  return confusions[static_cast<size_t>(stretch)];
+  return VekGetCurrent(confusions, stretch, "NextConfusion", method);
 }
 
 const VekIntersectionPCrvPCrv::State::Mixed& VekIntersectionPCrvPCrv::State::GetMixed(const char* method) const {
-  if (mixedPoint < 0 || mixedPoint >= static_cast<int>(mixed.size()))
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextMixedPoint", method);
-  return mixed[static_cast<size_t>(mixedPoint)];
+  return VekGetCurrent(mixed, mixedPoint, "NextMixedPoint", method);
 }
 
 VekPointPositionOnCurve VekIntersectionPCrvPCrv::State::GetPosition(int side, double w) const {
@@ -171,20 +166,13 @@ VekPointPositionOnCurve Along(VekPointPositionOnCurve position, short orientatio
   return position == VekPointPositionOnCurveBegin ? VekPointPositionOnCurveEnd : VekPointPositionOnCurveBegin;
 }
 
-template <class Results>
-bool Next(int& cursor, const Results& results) {
-  const int n = static_cast<int>(results.size());
-  cursor = std::min(cursor + 1, n);
-  return cursor < n;
-}
-
 }  // namespace
 
 // --- Points
 
 int VekIntersectionPCrvPCrv::GetNumberOfPoints() const { return static_cast<int>(state_->points.size()); }
 void VekIntersectionPCrvPCrv::BeginningPoint() { state_->point = -1; }
-unsigned char VekIntersectionPCrvPCrv::NextPoint() { return Next(state_->point, state_->points); }
+unsigned char VekIntersectionPCrvPCrv::NextPoint() { return VekGoOn(state_->point, GetNumberOfPoints()); }
 
 void VekIntersectionPCrvPCrv::GetCurveParam(const VekPCurve* curve, VekCrvParam& param, int side) const {
   const int i = state_->GetSide(curve, side, "GetCurveParam");
@@ -219,7 +207,9 @@ VekPointPositionOnCurve VekIntersectionPCrvPCrv::GetPointPositionOnCurve(const V
 
 int VekIntersectionPCrvPCrv::GetNumberOfMixedPoints() const { return static_cast<int>(state_->mixed.size()); }
 void VekIntersectionPCrvPCrv::BeginningMixedPoint() { state_->mixedPoint = -1; }
-unsigned char VekIntersectionPCrvPCrv::NextMixedPoint() { return Next(state_->mixedPoint, state_->mixed); }
+unsigned char VekIntersectionPCrvPCrv::NextMixedPoint() {
+  return VekGoOn(state_->mixedPoint, GetNumberOfMixedPoints());
+}
 
 void VekIntersectionPCrvPCrv::GetStartMixedSolution(const VekPCurve* curve, VekCrvParam& param) const {
   const int i = state_->GetSide(curve, 0, "GetStartMixedSolution");
@@ -241,7 +231,7 @@ void VekIntersectionPCrvPCrv::GetMixedLimits(const VekPCurve* curve, VekCrvLimit
 
 int VekIntersectionPCrvPCrv::GetNumberOfConfusions() const { return static_cast<int>(state_->confusions.size()); }
 void VekIntersectionPCrvPCrv::BeginningConfusion() { state_->stretch = -1; }
-unsigned char VekIntersectionPCrvPCrv::NextConfusion() { return Next(state_->stretch, state_->confusions); }
+unsigned char VekIntersectionPCrvPCrv::NextConfusion() { return VekGoOn(state_->stretch, GetNumberOfConfusions()); }
 
 void VekIntersectionPCrvPCrv::GetStartConfusionParam(const VekPCurve* curve, VekCrvParam& param, int side) const {
   const int i = state_->GetSide(curve, side, "GetStartConfusionParam");

@@ -39,10 +39,8 @@ VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrvSignature(const VekMathVector
 
 VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrvSignature(const VekPCurve* curve1, const VekCrvParam& param1,
                                                              const VekPCurve* curve2, const VekCrvParam& param2) {
-  if (!VekIsMissing(curve1, curve2))
-    return VekIntersectionPCrvPCrvSignature(GetTangent(curve1, param1), GetTangent(curve2, param2));
-  VekOzmnull();
-  return VekIntersectionPCrvPCrvSignUnknown;
+  if (VekReportMissing(curve1, curve2)) return VekIntersectionPCrvPCrvSignUnknown;
+  return VekIntersectionPCrvPCrvSignature(GetTangent(curve1, param1), GetTangent(curve2, param2));
 }
 
 VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrvSignature(const VekPointOnCurve* point1,

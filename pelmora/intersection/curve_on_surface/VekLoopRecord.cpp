@@ -5,7 +5,6 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
@@ -25,11 +24,8 @@ VekLoopRecord::VekLoopRecord(VekOzmStream& stream, const char* operatorName) {
   if (VekReportIf(count < 1 || count > kMost)) return;
   input = std::make_unique<VekScaledInput>(stream, "InputGeometry", operatorName, count);
   const std::vector<VekGeometry*>& geometry = input->all;
-  if (!input->geometry || !std::all_of(geometry.begin(), geometry.end(),
-                                       [](const VekGeometry* g) { return g->IsATypeOf(VekPCurve::kType); })) {
-    VekOzmnull();
-    return;
-  }
+  const auto isPCurve = [](const VekGeometry* g) { return g->IsATypeOf(VekPCurve::kType); };
+  if (VekReportIf(!input->geometry || !std::all_of(geometry.begin(), geometry.end(), isPCurve))) return;
   auto ownCurves = std::make_unique<const VekPCurve*[]>(static_cast<size_t>(count));
   auto params = std::make_unique<VekCrvParam[]>(static_cast<size_t>(2 * count));
   for (int i = 0; i < count; ++i) {
@@ -41,8 +37,7 @@ VekLoopRecord::VekLoopRecord(VekOzmStream& stream, const char* operatorName) {
   n = count;
   curves = ownCurves.get(), starts = params.get(), ends = params.get() + count;
   VekExtOzmReplay* const replay = stream.GetReplayContext();
-  if (!replay) {  // nobody would delete them
-    VekOzmnull();
+  if (VekReportIf(!replay)) {  // nobody would delete them
     n = 0, curves = nullptr;
     return;
   }

@@ -6,8 +6,8 @@
 #include "VekLoopRecord.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -43,10 +43,8 @@ int VekOrientationLoop::RunOperator() {
 VekOrientationLoop* VekCreateOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
                                              const VekPCurve* const* curves, const VekCrvParam* starts,
                                              const VekCrvParam* ends) {
-  if (factory && n > 0 && curves && starts && ends)
-    return new VekOrientationLoop(factory, configuration, n, curves, starts, ends);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportIf(!factory || n <= 0 || !curves || !starts || !ends)) return nullptr;
+  return new VekOrientationLoop(factory, configuration, n, curves, starts, ends);
 }
 
 // --- Record, replay and dumps

@@ -9,7 +9,6 @@
 #include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmOperator.h"
 #include "VekPlacesInSpace.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"

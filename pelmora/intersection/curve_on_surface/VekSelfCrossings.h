@@ -3,7 +3,6 @@
 #include <vector>
 
 class VekMathFunctionX;
-class VekOzmOperator;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;

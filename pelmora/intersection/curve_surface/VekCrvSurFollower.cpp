@@ -295,20 +295,17 @@ bool VekCrvSurFollower::Descend(VekCrvSurNode& node) {
       m[i][i] = m[i][i] * (1 + damping) + 1e-300, m[i][3] = pull;
       if (isHeld) m[i][3] = 0, m[i][i] = 1e300;
     }
-    const VekMathVector r0(m[0]), r1(m[1]), r2(m[2]), right(m[0][3], m[1][3], m[2][3]);
     // Eliminated by hand: the matrix is symmetric and positive.
-    double a[3][4];
-    std::copy(&m[0][0], &m[0][0] + 12, &a[0][0]);
     for (int k = 0; k < 3; ++k)
       for (int i = k + 1; i < 3; ++i) {
-        const double f = a[i][k] / a[k][k];
-        for (int j = k; j < 4; ++j) a[i][j] -= f * a[k][j];
+        const double f = m[i][k] / m[k][k];
+        for (int j = k; j < 4; ++j) m[i][j] -= f * m[k][j];
       }
     double step[3];
     for (int k = 2; k >= 0; --k) {
-      double sum = a[k][3];
-      for (int j = k + 1; j < 3; ++j) sum -= a[k][j] * step[j];
-      step[k] = sum / a[k][k];
+      double sum = m[k][3];
+      for (int j = k + 1; j < 3; ++j) sum -= m[k][j] * step[j];
+      step[k] = sum / m[k][k];
     }
     at = node;
     PlaceAt(at, std::clamp(x[0] + step[0], ends[0], ends[1]));

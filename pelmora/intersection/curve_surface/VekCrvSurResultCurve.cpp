@@ -11,14 +11,7 @@ VekCrvSurResultCurve::VekCrvSurResultCurve(std::unique_ptr<VekMathSetOfPointsNDT
 
 VekCrvSurResultCurve::VekCrvSurResultCurve(VekPCurve* transferred) : isTransferred_(true) { StorePCurve(transferred); }
 
-VekCrvSurResultCurve::VekCrvSurResultCurve(VekCrvSurResultCurve&& other) noexcept
-    : IsFromAdmissibleInit(other.IsFromAdmissibleInit),
-      points_(std::move(other.points_)),
-      pcurve_(std::exchange(other.pcurve_, nullptr)),
-      factory_(other.factory_),
-      ownsPCurve_(other.ownsPCurve_),
-      isLinear_(other.isLinear_),
-      isTransferred_(other.isTransferred_) {}
+VekCrvSurResultCurve::VekCrvSurResultCurve(VekCrvSurResultCurve&& other) noexcept { *this = std::move(other); }
 
 VekCrvSurResultCurve& VekCrvSurResultCurve::operator=(VekCrvSurResultCurve&& other) noexcept {
   std::swap(IsFromAdmissibleInit, other.IsFromAdmissibleInit);

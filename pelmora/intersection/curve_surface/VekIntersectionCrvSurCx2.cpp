@@ -5,17 +5,18 @@
 
 #include "VekCrvSurSearch.h"
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekIdOf.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekResultCursor.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -26,7 +27,7 @@ VekIntersectionCrvSurCx2::VekIntersectionCrvSurCx2(VekGeoFactory* factory, VekSo
       level_(GetOzmLevel(configuration, "VekIntersectionCrvSurCx2::VekIntersectionCrvSurCx2")) {
   VekIntersectionCrvSurCx2::SetCurve(curve);
   TakeSurface(surface);
-  if (!factory) VekOzmnull();
+  VekReportMissing(factory);
   tolerance_ = GetModelTolerance().Resolution();
 }
 
@@ -38,10 +39,7 @@ VekIntersectionCrvSurCx2::~VekIntersectionCrvSurCx2() {
 }
 
 void VekIntersectionCrvSurCx2::TakeSurface(VekSurface* surface) {
-  if (!VekIsGiven(surface)) {
-    VekOzmnull();
-    surface = nullptr;
-  }
+  if (VekReportMissing(surface)) surface = nullptr;
   surface_ = surface;
   baseSurface_ = surface ? surface->GetBasicSurface() : nullptr;
   SetSurfaceLimits(surface ? surface->GetLimits() : VekSurLimits());
@@ -65,16 +63,13 @@ long VekIntersectionCrvSurCx2::GetNumberOfEvaluations() const {
 
 void VekIntersectionCrvSurCx2::SetCurve(VekCurve* curve) {
   Reset();
-  if (!VekIsGiven(curve)) {
-    VekOzmnull();
-    curve = nullptr;
-  }
+  if (VekReportMissing(curve)) curve = nullptr;
   curve_ = curve;
   crvLimits_ = curve ? curve->GetLimits() : VekCrvLimits();
 }
 
 void VekIntersectionCrvSurCx2::SetSurface(VekSurface* surface) {
-  if (!VekIsGiven(surface)) return VekOzmnull();
+  if (VekReportMissing(surface)) return;
   Reset();
   TakeSurface(surface);
 }
@@ -114,22 +109,14 @@ void VekIntersectionCrvSurCx2::SetTryOnlyConfusion(const VekCrvParam& start, con
 // --- Points
 
 const VekIntersectionCrvSurCx2::Point& VekIntersectionCrvSurCx2::GetCurrentPoint(const char* method) const {
-  if (currentPoint_ < 0 || currentPoint_ >= GetNumberOfPoints())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", method);
-  return points_[static_cast<size_t>(currentPoint_)];
+  return VekGetCurrent(points_, currentPoint_, "NextPoint", method);
 }
 
-VekBoolean VekIntersectionCrvSurCx2::NextPoint() {
-  currentPoint_ = std::min(currentPoint_ + 1, GetNumberOfPoints());
-  return currentPoint_ < GetNumberOfPoints();
-}
+VekBoolean VekIntersectionCrvSurCx2::NextPoint() { return VekGoOn(currentPoint_, GetNumberOfPoints()); }
 
 VekCartesianPoint* VekIntersectionCrvSurCx2::GetCartesianPoint() const {
   const auto& point = GetCurrentPoint("GetCartesianPoint");
-  if (!VekIsGiven(curve_)) {  // removed since, or its container closed
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(curve_)) return nullptr;  // removed since, or its container closed
   return GetFactory()->CreateCartesianPoint(curve_->EvalPoint(point.w));
 }
 
@@ -161,9 +148,7 @@ int VekIntersectionCrvSurCx2::GetPointSign() const {
 // --- Confusions
 
 const VekCrvSurResultCurve& VekIntersectionCrvSurCx2::GetCurrentCurve(const char* method) const {
-  if (currentCurve_ < 0 || currentCurve_ >= GetNumberOfCurves())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextCurve", method);
-  return curves_[static_cast<size_t>(currentCurve_)];
+  return VekGetCurrent(curves_, currentCurve_, "NextCurve", method);
 }
 
 VekCrvSurResultCurve& VekIntersectionCrvSurCx2::GetCurrentCurve(const char* method) {
@@ -175,8 +160,7 @@ VekBoolean VekIntersectionCrvSurCx2::NextCurve() {
   if (level_ < VekOzmVersionLevel_IntersectionCrvSur_ResultCache && currentCurve_ >= 0 &&
       currentCurve_ < GetNumberOfCurves() && !curves_[static_cast<size_t>(currentCurve_)].IsTransferred())
     curves_[static_cast<size_t>(currentCurve_)].ForgetPCurve();
-  currentCurve_ = std::min(currentCurve_ + 1, GetNumberOfCurves());
-  return currentCurve_ < GetNumberOfCurves();
+  return VekGoOn(currentCurve_, GetNumberOfCurves());
 }
 
 VekMathSetOfPointsNDTwoTangents* VekIntersectionCrvSurCx2::GetSetOfPoints() const {

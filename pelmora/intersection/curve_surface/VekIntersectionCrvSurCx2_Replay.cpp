@@ -95,7 +95,7 @@ void VekIntersectionCrvSurCx2::WriteInput(VekOzmStream& stream) {
        {options_.confusionBetweenZeros, options_.noPointAtConfusionExtremity != 0, options_.extremities,
         options_.extremityAdjust, options_.borderSolutions, options_.tryOnlyConfusion})
     stream.WriteBoolean(option);
-  for (const Known& end : expected_) stream.WriteCrvParam(end.w, curve_), stream.WriteSurParam(end.uv, surface_);
+  for (const Point& end : expected_) stream.WriteCrvParam(end.w, curve_), stream.WriteSurParam(end.uv, surface_);
   stream.WriteBoolean(options_.checkConfusionExit);
   stream.WriteBoolean(!searchBox_.IsEmpty());
   if (!searchBox_.IsEmpty()) stream.WriteBox(searchBox_);
@@ -131,7 +131,7 @@ void VekIntersectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
   if (version < kHasTryOnly) return;
   options_.tryOnlyConfusion = ReadFlag(stream, version);
   ScaleManager* const ofEnds = options_.tryOnlyConfusion ? scale : nullptr;  // otherwise they were never set
-  for (Known& end : expected_) {
+  for (Point& end : expected_) {
     ScaleManager::ReadCrvParam(ofEnds, stream, curve_, end.w);
     ScaleManager::ReadSurParam(ofEnds, stream, surface_, end.uv);
   }

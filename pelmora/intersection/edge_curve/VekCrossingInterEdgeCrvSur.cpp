@@ -13,11 +13,11 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekResultCursor.h"
 #include "VekToleranceOf.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
-#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 VekCrossingInterEdgeCrvSur::VekCrossingInterEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -187,31 +187,18 @@ void VekCrossingInterEdgeCrvSur::AddStretch(VekIntersectionCrvSur& meeting) {
 
 // --- Results
 
-bool VekCrossingInterEdgeCrvSur::NextPoint() {
-  const int count = static_cast<int>(crossings_.size());
-  currentCrossing_ = std::min(currentCrossing_ + 1, count);
-  return currentCrossing_ < count;
-}
+bool VekCrossingInterEdgeCrvSur::NextPoint() { return VekGoOn(currentCrossing_, static_cast<int>(crossings_.size())); }
 
-bool VekCrossingInterEdgeCrvSur::NextCurve() {
-  currentStretch_ = std::min(currentStretch_ + 1, GetNumberOfCurves());
-  return currentStretch_ < GetNumberOfCurves();
-}
+bool VekCrossingInterEdgeCrvSur::NextCurve() { return VekGoOn(currentStretch_, GetNumberOfCurves()); }
 
 const VekCrossingInterEdgeCrvSur::Crossing& VekCrossingInterEdgeCrvSur::GetCrossing(const char* method) const {
-  const auto i = static_cast<size_t>(currentCrossing_);  // before the first one a huge number
-  if (i >= crossings_.size()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", method);
-  return crossings_[i];
+  return VekGetCurrent(crossings_, currentCrossing_, "NextPoint", method);
 }
 
-void VekCrossingInterEdgeCrvSur::CheckIndexConfusion(const char* methodName) const {
-  if (currentStretch_ < 0 || currentStretch_ >= GetNumberOfCurves())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextConfusion", methodName);
-}
+void VekCrossingInterEdgeCrvSur::CheckIndexConfusion(const char* methodName) const { GetStretch(methodName); }
 
 const VekCrossingInterEdgeCrvSur::Stretch& VekCrossingInterEdgeCrvSur::GetStretch(const char* method) const {
-  CheckIndexConfusion(method);
-  return stretches_[static_cast<size_t>(currentStretch_)];
+  return VekGetCurrent(stretches_, currentStretch_, "NextConfusion", method);
 }
 
 VekPointOnEdgeCurve* VekCrossingInterEdgeCrvSur::GetPointOnEdgeCurve() const {

@@ -57,11 +57,7 @@ VekIntersectionEdgeCrvEdgeCrv::~VekIntersectionEdgeCrvEdgeCrv() {
 
 VEK_CLASS_RECORD(VekIntersectionEdgeCrvEdgeCrv, VekOzmOperator)
 
-int VekIntersectionEdgeCrvEdgeCrv::RunOperator() {
-  if (meeting_) return meeting_->Run();
-  VekOzmnull();
-  return 0;
-}
+int VekIntersectionEdgeCrvEdgeCrv::RunOperator() { return VekReportIf(!meeting_) ? 0 : meeting_->Run(); }
 
 void VekIntersectionEdgeCrvEdgeCrv::SetReconvergence(int on) {
   reconverges_ = on != 0;

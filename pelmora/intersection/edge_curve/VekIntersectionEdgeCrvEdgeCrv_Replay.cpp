@@ -5,8 +5,10 @@
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekGeometryChecker.h"
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -14,8 +16,6 @@
 #include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
-#include "pelmora/analysis/VekCheckCurve.h"
-#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -121,12 +121,9 @@ uchar VekIntersectionEdgeCrvEdgeCrv::ValidateOutput(VekOzmStream& stream, VekOzm
 VekOzmOperator::VekCheckDiagnostic VekIntersectionEdgeCrvEdgeCrv::CheckInput(VekOzmOutput& out) {
   VekCheckDiagnostic worst = VekCheckOK;
   for (int side = 0; side < 2; ++side) {
-    const std::unique_ptr<VekCheckCurve> check(
-        VekCreateCheckCurve(GetFactory(), configuration_.Get(), static_cast<const VekCurve*>(edges_[side])));
-    if (!check) continue;
-    check->SetOutput(out);
-    check->Run();
-    const int warnings = check->GetNumberOfWarnings(), errors = check->GetNumberOfErrors();
+    if (VekReportMissing(GetFactory(), edges_[side])) continue;
+    const auto [errors, warnings] =
+        VekGeometryChecker::Check(GetFactory(), configuration_.Get(), edges_[side], out, false);
     if (warnings == 1) out << "!! There is one warning for the " << kOrdinals[side] << " curve.\n";
     if (warnings > 1) out << "!! There are " << warnings << "warnings for the " << kOrdinals[side] << " curve.\n";
     if (errors == 1) out << "** The " << kOrdinals[side] << " curve is not valid (as there is one error).\n";
@@ -147,23 +144,15 @@ VekOzmOperator::VekCheckDiagnostic VekIntersectionEdgeCrvEdgeCrv::CheckOutput(Ve
   int warnings = 0, errors = 0;
   for (BeginningCurve(); NextCurve();) {
     VekPointOnEdgeCurve* ends[2];
-    const VekEdgeCurve* const curve = GetEdgeCurve(ends[0], ends[1]);
+    VekEdgeCurve* const curve = GetEdgeCurve(ends[0], ends[1]);
     if (!curve) {
       out << "!! Warning: the pointer to an edge curve is null.\n";
       continue;
     }
     out << "-- Checking " << Debug::StringForID(curve) << "...\n";
-    const std::unique_ptr<VekCheckCurve> check(
-        VekCreateCheckCurve(GetFactory(), configuration_.Get(), static_cast<const VekCurve*>(curve)));
-    if (!check) {
-      out << "!! Warning: the curve checker could not be created.\n";
-      continue;
-    }
-    check->SetLimits(curve->GetLimits());
-    check->SetAdvancedMode();
-    check->SetOutput(out);
-    check->Run();
-    warnings += check->GetNumberOfWarnings(), errors += check->GetNumberOfErrors();
+    const VekGeometryChecker::Findings found =
+        VekGeometryChecker::Check(GetFactory(), configuration_.Get(), curve, out, true);
+    warnings += found.warnings, errors += found.errors;
   }
   BeginningCurve();
   out << "-- End of output check: " << warnings << " warnings and " << errors << " errors. \n";

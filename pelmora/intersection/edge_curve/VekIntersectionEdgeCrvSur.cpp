@@ -11,6 +11,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekResultCursor.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -263,15 +264,8 @@ void VekIntersectionEdgeCrvSur::TakeStretch(int index, const VekPointOnEdgeCurve
 
 // --- Cursors
 
-uchar VekIntersectionEdgeCrvSur::NextPoint() {
-  currentPoint_ = std::min(currentPoint_ + 1, GetNumberOfPoints());
-  return currentPoint_ < GetNumberOfPoints();
-}
-
-uchar VekIntersectionEdgeCrvSur::NextCurve() {
-  currentCurve_ = std::min(currentCurve_ + 1, GetNumberOfCurves());
-  return currentCurve_ < GetNumberOfCurves();
-}
+uchar VekIntersectionEdgeCrvSur::NextPoint() { return VekGoOn(currentPoint_, GetNumberOfPoints()); }
+uchar VekIntersectionEdgeCrvSur::NextCurve() { return VekGoOn(currentCurve_, GetNumberOfCurves()); }
 
 const VekIntersectionEdgeCrvSur::Point* VekIntersectionEdgeCrvSur::GetPoint() const {
   return currentPoint_ >= 0 && currentPoint_ < GetNumberOfPoints() ? &points_[static_cast<size_t>(currentPoint_)]

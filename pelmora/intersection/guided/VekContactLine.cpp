@@ -5,7 +5,6 @@
 
 #include "VekLeastJerk.h"
 #include "VekMathInterruption.h"
-#include "VekOzmOperator.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
 #include "VekSurSurPair.h"

@@ -6,7 +6,6 @@
 #include "VekGuidePair.h"
 #include "VekMathSetOfPointsND.h"
 
-class VekOzmOperator;
 class VekSurSurPair;
 
 // Nodes of arcs that follow a curve on both surfaces: places (u1, v1, u2, v2) with derivatives by the length of the

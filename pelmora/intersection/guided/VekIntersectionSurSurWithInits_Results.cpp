@@ -30,23 +30,23 @@ VekCrvParam GetParam(VekSurSurResultCurve& curve, double position, const double*
 
 }  // namespace
 
-void VekIntersectionSurSurWithInits::CheckGuided(const char* getter) {
+VekSurSurResultCurve& VekIntersectionSurSurWithInits::RequireGuidedCurve(const char* getter) {
   CheckIndexCurve("GetEdgeCurve");
   if (!inits_->isGuided) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Numero errone", "GetExitPoint");
   // The caller gave starting points after a run without any.
   if (inits_->visits.size() != state_->curves.size()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", getter);
+  return *state_->curves[static_cast<size_t>(state_->curve)].Get();
 }
 
 VekMathSetOfLongs* VekIntersectionSurSurWithInits::GetExitNumero() {
-  CheckGuided("GetExitNumero");
+  RequireGuidedCurve("GetExitNumero");
   return &inits_->visits[static_cast<size_t>(state_->curve)].numbers;
 }
 
 void VekIntersectionSurSurWithInits::GetExitPoint(int number, VekCrvParam& param) {
-  CheckGuided("GetExitPoint");
-  VekSurSurResultCurve* const curve = state_->curves[static_cast<size_t>(state_->curve)].Get();
-  if (curve->IsTangentResultCurve()) {
-    static_cast<VekSurSurTgResultCurve*>(curve)->GetExitPoint(number, param);
+  VekSurSurResultCurve& curve = RequireGuidedCurve("GetExitPoint");
+  if (curve.IsTangentResultCurve()) {
+    static_cast<VekSurSurTgResultCurve&>(curve).GetExitPoint(number, param);
     return;
   }
   const VekSurSurInits::Visits& visits = inits_->visits[static_cast<size_t>(state_->curve)];
@@ -54,7 +54,7 @@ void VekIntersectionSurSurWithInits::GetExitPoint(int number, VekCrvParam& param
   if (i < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Numero errone", "GetExitPoint");
   const double* const x =
       number < inits_->places.GetNumberOfPoints() ? inits_->places[number] : nullptr;  // else an end
-  param = GetParam(*curve, visits.positions[static_cast<size_t>(i)], x);
+  param = GetParam(curve, visits.positions[static_cast<size_t>(i)], x);
 }
 
 void VekIntersectionSurSurWithInits::GetExitPoints(VekSetOfCrvParams*& params) {
@@ -75,8 +75,7 @@ void VekIntersectionSurSurWithInits::GetExitPoints(VekSetOfCrvParams*& params) {
 }
 
 void VekIntersectionSurSurWithInits::GetSingularPoints(VekSetOfCrvParams*& params) {
-  CheckGuided("GetSingularPoints");
-  VekSurSurResultCurve& curve = *state_->curves[static_cast<size_t>(state_->curve)].Get();
+  VekSurSurResultCurve& curve = RequireGuidedCurve("GetSingularPoints");
   auto found = std::make_unique<VekSetOfCrvParams>();
   for (const bool isStart : {true, false}) {
     double end[4];
@@ -88,27 +87,24 @@ void VekIntersectionSurSurWithInits::GetSingularPoints(VekSetOfCrvParams*& param
 }
 
 bool VekIntersectionSurSurWithInits::AreThereSingularities() {
-  CheckGuided("AreThereSingularities");
   double start[4], end[4];
-  state_->curves[static_cast<size_t>(state_->curve)]->GetExtremities(start, end);
+  RequireGuidedCurve("AreThereSingularities").GetExtremities(start, end);
   return IsSingularPoint(start) || IsSingularPoint(end);
 }
 
 bool VekIntersectionSurSurWithInits::CheckStartOnNonInitSingularity() {
   if (!inits_->isGuided)
     VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Not valid for SSGen case", "CheckStartOnNonInitSingularity");
-  CheckGuided("CheckStartOnNonInitSingularity");
   double end[4];
-  state_->curves[static_cast<size_t>(state_->curve)]->GetExtremity(true, end);
+  RequireGuidedCurve("CheckStartOnNonInitSingularity").GetExtremity(true, end);
   return GetExitNumero()->GetFirst() >= inits_->places.GetNumberOfPoints() && IsSingularPoint(end);
 }
 
 bool VekIntersectionSurSurWithInits::CheckStopOnNonInitSingularity() {
   if (!inits_->isGuided)
     VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Not valid for SSGen case", "CheckStopOnSingularity");
-  CheckGuided("CheckStopOnNonInitSingularity");
   double end[4];
-  state_->curves[static_cast<size_t>(state_->curve)]->GetExtremity(false, end);
+  RequireGuidedCurve("CheckStopOnNonInitSingularity").GetExtremity(false, end);
   return GetExitNumero()->GetLast() >= inits_->places.GetNumberOfPoints() && IsSingularPoint(end);
 }
 

@@ -40,7 +40,7 @@ VekIntersectionMultiSurfaceCx1::~VekIntersectionMultiSurfaceCx1() { Reset(); }
 void VekIntersectionMultiSurfaceCx1::Reset() {
   VekOwnedCurves former(GetFactory(), std::exchange(result_, {}));
   if (!ownsResult_) former.Release();
-  ownsResult_ = true, isBlocked_ = false;
+  ownsResult_ = true, blocked_ = {};
 }
 
 // --- Points
@@ -238,8 +238,7 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
       if (result_.empty() || arrives != hasArrived || own < misses) {
         std::swap(curves.list, result_), misses = own;
         hasArrived = arrives;
-        std::copy_n(walk.GetBlockedDirections(), 4, blocked_);
-        isBlocked_ = std::any_of(blocked_, blocked_ + 4, [](short direction) { return direction != 0; });
+        blocked_ = walk.GetBlockedDirections();
       }
     }
   return hasArrived;
@@ -276,7 +275,7 @@ bool VekIntersectionMultiSurfaceCx1::Join(std::vector<VekCurve*>& before) {
     before.erase(before.begin(), before.begin() + static_cast<long>(i + 1));
     before.insert(before.end(), result_.begin(), kept);  // no longer needed either
     result_ = std::move(joined);
-    isBlocked_ = false;
+    blocked_ = {};
     return true;
   }
   return false;
@@ -305,13 +304,11 @@ void VekIntersectionMultiSurfaceCx1::TryFromMiddle(const std::vector<int>& betwe
     });
   };
   VekOwnedCurves former(GetFactory(), std::exchange(result_, {}));
-  const bool wasBlocked = isBlocked_;
-  short blocked[4];
-  std::copy_n(blocked_, 4, blocked);
+  const std::array<short, 4> blocked = blocked_;
   WalkBothWays(between, middle);
   if (countMet(result_) > countMet(former.list)) return;
   std::swap(result_, former.list);
-  isBlocked_ = wasBlocked, std::copy_n(blocked, 4, blocked_);
+  blocked_ = blocked;
 }
 
 bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
@@ -338,9 +335,7 @@ bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
   if (!Flags::IsActive(Flags::K2V_Backup_Backwards)) return false;
   // A way that is blocked from one end may be open from the other.
   VekOwnedCurves forward(GetFactory(), std::exchange(result_, {}));
-  const bool isBlocked = isBlocked_;
-  short blocked[4];
-  std::copy_n(blocked_, 4, blocked);
+  const std::array<short, 4> blocked = blocked_;
   if (Walk(GetExit(), backwards, GetInit(), true) || Join(forward.list)) return true;
   if (result_.empty() && forward.list.empty() && !between.empty()) {  // no walk leaves a pole, but one may arrive there
     WalkBothWays(between, between.size() / 2);
@@ -349,7 +344,7 @@ bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
     if (IsResultValid(badPoint, reversed)) return true;
   }
   std::swap(forward.list, result_);
-  isBlocked_ = isBlocked, std::copy_n(blocked, 4, blocked_);
+  blocked_ = blocked;
   return false;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <vector>
 
@@ -111,8 +112,7 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   } values_[2];
   std::vector<VekCurve*> result_;
   bool ownsResult_ = true;
-  short blocked_[4] = {0, 0, 0, 0};
-  bool isBlocked_ = false;
+  std::array<short, 4> blocked_ = {};  // the directions in which the way would have gone on; 0: it has arrived
 
  private:
   // The same from any point to another one; with `turnsRound` the result runs back from there. Without a direction it

@@ -46,8 +46,9 @@ void VekIntersectionMultiSurfaceSW::SetSingularPassingPoints(uchar first, uchar 
 }
 
 uchar VekIntersectionMultiSurfaceSW::GetIndexQuadruple(short directions[4]) {
-  if (isBlocked_) std::copy_n(blocked_, 4, directions);
-  return isBlocked_;
+  const bool isBlocked = blocked_ != std::array<short, 4>{};
+  if (isBlocked) std::copy_n(blocked_.begin(), 4, directions);
+  return isBlocked;
 }
 
 int VekIntersectionMultiSurfaceSW::RunOperator() {

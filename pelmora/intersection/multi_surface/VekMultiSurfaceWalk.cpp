@@ -64,7 +64,7 @@ VekMathPoint VekMultiSurfaceWalk::EvalPoint(const VekCellPairPlace& place) const
 bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVector& towards,
                                  const std::vector<VekCellPairPlace>& ends) {
   pieces_.clear();
-  std::fill_n(blocked_, 4, short{0});
+  blocked_ = {};
   State state{from, towards};
   state.direction.Normalize();
   first_ = state;
@@ -96,7 +96,7 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
       state.direction = first_.direction;  // the given one was a guess
     }
     if (outcome == Stuck) tryAll(CrossBorders(state, 1, directions));
-    std::copy_n(directions, 4, blocked_);
+    std::copy_n(directions, 4, blocked_.begin());
     if (outcome == Stuck && !pieces_.empty()) tryAll({state});
     for (const double reach : {10., 50.}) {
       if (outcome != Stuck) break;
@@ -105,7 +105,7 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
         VekGetDebugTrace() << " solution trouvée avec une plus grande tolerance lors de la selection des surfaces \n";
     }
     if (outcome == Stuck) return false;
-    std::fill_n(blocked_, 4, short{0});
+    blocked_ = {};
     if (outcome == Arrived) return true;
     if (outcome == CameRound) return false;
     if (before.empty()) remember(first_);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -41,7 +42,7 @@ class VekMultiSurfaceWalk {
   // The curves of the last walk, once for each walk. They belong to the factory. Empty when one of them cannot be made.
   std::vector<VekCurve*> CreateCurves();
   // Across which borders the walk would have gone on: -1, 0 or 1 for each parameter. All 0 when it has arrived.
-  const short* GetBlockedDirections() const { return blocked_; }
+  const std::array<short, 4>& GetBlockedDirections() const { return blocked_; }
 
  private:
   using Intersection = VekIntersectionSurSurWithInits;
@@ -81,5 +82,5 @@ class VekMultiSurfaceWalk {
   VekUnicodeString stepName_;  // for records of the intersections: way, step, cells, attempt
   std::vector<Piece> pieces_;
   State first_;  // where the walk begins
-  short blocked_[4] = {0, 0, 0, 0};
+  std::array<short, 4> blocked_ = {};
 };

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "VekCanonicalSurface.h"
+#include "VekFactoryTools.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekReportIf.h"
+#include "VekResultCursor.h"
 #include "VekSelfIntersection.h"
 #include "VekSurSurState.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -29,11 +29,8 @@ VekIntersectionAutoSurImp::~VekIntersectionAutoSurImp() {
 void VekIntersectionAutoSurImp::SetSurface(VekSurface* surface, uchar force) {
   if (surface == surface_ && !force) return;
   ResetData();
-  surface_ = VekIsGiven(surface) ? surface : nullptr;
-  if (surface_)
-    limits_ = surface_->GetLimits();
-  else
-    VekOzmnull();
+  surface_ = VekReportMissing(surface) ? nullptr : surface;
+  if (surface_) limits_ = surface_->GetLimits();
 }
 
 void VekIntersectionAutoSurImp::SetSurLimits(const VekSurLimits& limits) {
@@ -71,12 +68,6 @@ int VekIntersectionAutoSurImp::RunOperator() {
 
 namespace {
 
-template <class List>
-uchar GoOn(const List& list, int& cursor) {
-  cursor = std::min(cursor + 1, static_cast<int>(list.size()));
-  return cursor < static_cast<int>(list.size());
-}
-
 void Check(int cursor, int count, const char* method) {
   if (cursor < 0 || cursor >= count) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, method);
 }
@@ -97,9 +88,9 @@ int VekIntersectionAutoSurImp::GetNumberOfPoints() { return answer_ ? answer_->G
 int VekIntersectionAutoSurImp::GetNumberOfCurves() { return answer_ ? answer_->GetNumberOfCurves() : 0; }
 int VekIntersectionAutoSurImp::GetNumberOfSurfaces() { return answer_ ? answer_->GetNumberOfSurfaces() : 0; }
 
-uchar VekIntersectionAutoSurImp::NextPoint() { return answer_ && GoOn(answer_->GetState().points, point_); }
-uchar VekIntersectionAutoSurImp::NextCurve() { return answer_ && GoOn(answer_->GetState().curves, curve_); }
-uchar VekIntersectionAutoSurImp::NextSurface() { return answer_ && GoOn(answer_->GetState().regions, region_); }
+uchar VekIntersectionAutoSurImp::NextPoint() { return VekGoOn(point_, GetNumberOfPoints()); }
+uchar VekIntersectionAutoSurImp::NextCurve() { return VekGoOn(curve_, GetNumberOfCurves()); }
+uchar VekIntersectionAutoSurImp::NextSurface() { return VekGoOn(region_, GetNumberOfSurfaces()); }
 
 VekPointOnSurface* VekIntersectionAutoSurImp::GetPointOnSurface(int side) {
   CheckPointIndex();

@@ -13,12 +13,12 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekResultCursor.h"
 #include "VekSearchedPart.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -52,15 +52,10 @@ void VekIntersectionTriSurImp::ResetSolutions() {
 
 // --- Results
 
-uchar VekIntersectionTriSurImp::NextPoint() {
-  current_ = std::min(current_ + 1, GetNumberOfPoints());
-  return current_ < GetNumberOfPoints();
-}
+uchar VekIntersectionTriSurImp::NextPoint() { return VekGoOn(current_, GetNumberOfPoints()); }
 
 const VekIntersectionTriSurImp::Solution& VekIntersectionTriSurImp::GetCurrent(const char* getter) const {
-  const auto i = static_cast<size_t>(current_);  // before the first one a huge number
-  if (i >= solutions_.size()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", getter);
-  return solutions_[i];
+  return VekGetCurrent(solutions_, current_, "NextPoint", getter);
 }
 
 void VekIntersectionTriSurImp::GetParams(VekSurParam& onFirst, VekSurParam& onSecond, VekSurParam& onThird) {

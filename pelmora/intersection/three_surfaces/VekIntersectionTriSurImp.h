@@ -10,7 +10,6 @@
 #include "pelmora/intersection/VekIntersectionTriSur.h"
 
 class VekIntersectionSurSur;
-class VekMathPoint;
 
 // Intersects two of the surfaces, and what they have in common with the third.
 class VekIntersectionTriSurImp : public VekIntersectionTriSur {
