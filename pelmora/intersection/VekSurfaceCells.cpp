@@ -238,7 +238,7 @@ std::vector<VekBoxTree::Pair> VekSurfaceCells::FindNear(VekSurfaceCells& a, VekS
       open.push_back(part);
     }
   }
-  std::sort(found.begin(), found.end(), [](const VekBoxTree::Pair& p, const VekBoxTree::Pair& q) {
+  std::ranges::sort(found, [](const VekBoxTree::Pair& p, const VekBoxTree::Pair& q) {
     return p.first != q.first ? p.first < q.first : p.second < q.second;
   });
   return found;

@@ -105,7 +105,7 @@ int VekGeoOctreeSolver::RunOperator() {
   std::vector<Find> finds;
   for (const auto& face : faces_)
     if (face) IntersectFace(*face, low, side / cells, cells, finds);
-  std::stable_sort(finds.begin(), finds.end(), [](const Find& a, const Find& b) {
+  std::ranges::stable_sort(finds, [](const Find& a, const Find& b) {
     return std::lexicographical_compare(a.cell, a.cell + 3, b.cell, b.cell + 3);
   });
   for (const Find& find : finds) points_->AddPoint(find.row);

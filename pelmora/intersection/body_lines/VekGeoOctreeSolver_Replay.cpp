@@ -52,7 +52,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekGeoOctreeSolver(VekOzmStream
   std::vector<VekGeometry*> geometry(static_cast<size_t>(std::clamp(n, 0, kMost)));
   if (!geometry.empty()) stream.ReadGeometryZ9(geometry.data(), n);
   const auto isBody = [](const VekGeometry* one) { return one && one->IsATypeOf(VekBody::kType); };
-  if (VekReportIf(geometry.empty() || !std::all_of(geometry.begin(), geometry.end(), isBody))) return nullptr;
+  if (VekReportIf(geometry.empty() || !std::ranges::all_of(geometry, isBody))) return nullptr;
   VekScaledInput input(std::move(geometry), "VekGeoOctreeSolver");
   VekListPtrVekBody bodies;
   for (VekGeometry* one : input.all) bodies.Append(VekReadAs<VekBody>(one));
@@ -76,8 +76,8 @@ namespace {
 std::vector<const double*> Sort(const VekMathSetOfPointsND& points) {
   std::vector<const double*> rows;
   for (int i = 0; i < points.GetNumberOfPoints(); ++i) rows.push_back(points[i]);
-  std::sort(rows.begin(), rows.end(),
-            [](const double* a, const double* b) { return std::lexicographical_compare(a, a + 3, b, b + 3); });
+  std::ranges::sort(rows,
+                    [](const double* a, const double* b) { return std::lexicographical_compare(a, a + 3, b, b + 3); });
   return rows;
 }
 

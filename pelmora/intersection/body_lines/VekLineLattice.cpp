@@ -149,7 +149,7 @@ std::vector<VekLineLattice::Meeting> VekLineLattice::Intersect(const VekSurface&
       for (int j = first[1]; j <= last[1]; ++j)
         if (view.Solve(i, j, meeting)) meetings.push_back(meeting);
   }
-  std::sort(meetings.begin(), meetings.end(), [](const Meeting& a, const Meeting& b) {
+  std::ranges::sort(meetings, [](const Meeting& a, const Meeting& b) {
     return a.i != b.i ? a.i < b.i : a.j != b.j ? a.j < b.j : a.t < b.t;
   });
   // A place between two parts, or on a seam, was found from either side.

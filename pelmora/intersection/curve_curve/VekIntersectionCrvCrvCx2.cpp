@@ -99,15 +99,13 @@ int VekIntersectionCrvCrvCx2::GetNumberOfCurves() const { return static_cast<int
 
 int VekIntersectionCrvCrvCx2::GetNumberOfPointSolutions() const {
   VekGetDebugTrace() << " You should replace the method GetNumberOfPointSolutions of"
-                     << " VekIntersectionCrvCrv by GetNumberOfPoints "
-                     << "\n";
+                     << " VekIntersectionCrvCrv by GetNumberOfPoints \n";
   return GetNumberOfPoints();
 }
 
 int VekIntersectionCrvCrvCx2::GetNumberOfCurveSolutions() const {
   VekGetDebugTrace() << " You should replaced the method GetNumberOfCurveSolutions of"
-                     << " VekIntersectionCrvCrv by GetNumberOfCurves "
-                     << "\n";
+                     << " VekIntersectionCrvCrv by GetNumberOfCurves \n";
   return GetNumberOfCurves();
 }
 

@@ -74,7 +74,7 @@ void VekIntersectionCrvCrvCx2::AddEnds(const Range& range, const std::vector<Vek
     if (i > 0 && isEnd(0, ends[i]) && isEnd(1, ends[i - 1]) && isEnd(1, ends[i]) &&
         ends[i - 1].on[0] == ends[i].on[0] && isNear(1, ends[i - 1].on[1].GetParam(), point.w[1]))
       continue;
-    const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
+    const bool isKnown = std::ranges::any_of(points_, [&](const Point& known) {
       return keepsBothEnds ? isSameValue(known.w[0], point.w[0]) && isSameValue(known.w[1], point.w[1])
                            : IsOnePlace(0, known.w[0], point.w[0]) || IsOnePlace(1, known.w[1], point.w[1]);
     });
@@ -153,8 +153,7 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
       if (stretch.SetToIntersection(VekCrvLimits(ends[0][side], ends[1][side], 1), range.on[side]) == 0)
         known.push_back(stretch);
     }
-    std::sort(known.begin(), known.end(),
-              [](const VekCrvLimits& a, const VekCrvLimits& b) { return a.GetLow() < b.GetLow(); });
+    std::ranges::sort(known, [](const VekCrvLimits& a, const VekCrvLimits& b) { return a.GetLow() < b.GetLow(); });
     std::vector<VekCrvLimits> rest;
     VekCrvParam from = range.on[side].GetLow();
     for (const VekCrvLimits& stretch : known) {
@@ -283,19 +282,19 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
   // Curves that come back meet in many other places between the ends of a stretch. Among thousands of them, the longest
   // stretches are found first along the ways.
   const bool areMany = points_.size() > kMany &&
-                       std::any_of(points_.begin(), points_.end(), [&](const Point& point) { return IsFlat(point); }) &&
+                       std::ranges::any_of(points_, [&](const Point& point) { return IsFlat(point); }) &&
                        GetReturning().DoBoth();
   if (areMany) SearchConfusionsAlongWays();
   const auto rises = [](int side) { return [side](const Point& a, const Point& b) { return a.w[side] < b.w[side]; }; };
   std::vector<Point> places = GetPlaces();
-  std::stable_sort(places.begin(), places.end(), rises(0));
+  std::ranges::stable_sort(places, rises(0));
   SearchConfusionsBetween(places);
   // Where the second curve also crosses a shared stretch, its ends are neighbours along that curve only.
   places = GetPlaces();
-  std::stable_sort(places.begin(), places.end(), rises(0));
+  std::ranges::stable_sort(places, rises(0));
   if (!std::is_sorted(places.begin(), places.end(), rises(1)) &&
       !std::is_sorted(places.rbegin(), places.rend(), rises(1))) {
-    std::stable_sort(places.begin(), places.end(), rises(1));
+    std::ranges::stable_sort(places, rises(1));
     SearchConfusionsBetween(places);
   }
   if (!confusions_->IsEmpty() && GetReturning().DoBoth()) SearchConfusionsAlongWays();
@@ -335,7 +334,7 @@ void VekIntersectionCrvCrvCx2::SortAlongStretches(std::vector<Point>& places, in
   std::vector<std::pair<double, Point>> sorted;
   for (const Point& place : places)
     sorted.emplace_back(GetReturning().GetWay(0, place.w[0]) - sense * GetReturning().GetWay(1, place.w[1]), place);
-  std::stable_sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  std::ranges::stable_sort(sorted, [](const auto& a, const auto& b) { return a.first < b.first; });
   for (auto from = sorted.begin(); from != sorted.end();) {
     auto to = from + 1;
     while (to != sorted.end() && to->first - (to - 1)->first <= VekMeetingPlaces::kFar * tolerance_) ++to;
@@ -396,7 +395,7 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
   for (size_t i = 0; i + 1 < n; ++i) {
     const bool mayPartLater = MayPartLater(points[i]);
     // Where a stretch does not go on from its start, it doesn't from its inside.
-    const bool isInside = n > kMany && i < last.end && !std::binary_search(last.others.begin(), last.others.end(), i);
+    const bool isInside = n > kMany && i < last.end && !std::ranges::binary_search(last.others, i);
     const auto isBeyond = [&](size_t j) {
       const auto goesOn = [&](int side) {
         const double to = points[last.end].w[side];
@@ -409,7 +408,7 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
     // A long stretch has solutions all along: each success doubles the step, and a miss resets it.
     for (size_t j = i + 1, step = 1; j < n && misses < kMostMisses;) {
       if (isInside && j < last.end) {
-        const auto next = std::lower_bound(last.others.begin(), last.others.end(), j);
+        const auto next = std::ranges::lower_bound(last.others, j);
         j = next == last.others.end() ? last.end : *next;
       }
       const bool isKnown = IsCovered(points[i], points[j]);

@@ -137,17 +137,14 @@ uchar VekIntersectionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   stream.ReadLong(points), stream.ReadLong(curves);
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   if (points != GetNumberOfPoints()) {
-    out << " !! Number of points solution are different. !! "
-        << "\n";
+    out << " !! Number of points solution are different. !! \n";
     return 0;
   }
   if (curves != GetNumberOfCurves()) {
-    out << " !! Number of curves solution are different. !! "
-        << "\n";
+    out << " !! Number of curves solution are different. !! \n";
     return 0;
   }
-  out << " @@ Same numbers of point or/and curve solution."
-      << "\n";
+  out << " @@ Same numbers of point or/and curve solution.\n";
   const double warning = GetFactory()->GetResolution(), error = 5 * warning;
   uchar isValid = 1;
   if (points > 0)
@@ -200,42 +197,35 @@ VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvCrvCx2::CheckInput(VekOzmOu
 VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvCrvCx2::CheckOutput(VekOzmOutput& out) {
   VekWriteBanner(out, "******************", "** CheckOutput  **");
   if (!GetFactory()) {
-    out << "ERROR! _Factory is NULL"
-        << "\n";
+    out << "ERROR! _Factory is NULL\n";
     return VekCheckError;
   }
   const double resolution = GetFactory()->GetResolution();
   int errors = 0, warnings = 0;
   ForEachPoint(*this, [&](int) {
-    out << "@@@@Compare the points created with the CrvParam on each curve"
-        << "\n";
+    out << "@@@@Compare the points created with the CrvParam on each curve\n";
     const double gap =
         curve_[0]->EvalPoint(GetCurveParam(curve_[0], 1)).DistanceTo(curve_[1]->EvalPoint(GetCurveParam(curve_[1], 2)));
     if (gap > 5 * resolution) {
-      out << " !! Error !!: points are not confused."
-          << "\n";
+      out << " !! Error !!: points are not confused.\n";
       ++errors;
     } else if (gap > resolution) {
-      out << " ! Warning !: " << resolution << " between the points."
-          << "\n";
+      out << " ! Warning !: " << resolution << " between the points.\n";
       ++warnings;
     }
   });
   ForEachEdgeCurve(*this, [&](int, VekEdgeCurve* edge) {
     if (!edge) {
-      out << " Error : GetEdgeCurve() returns NULL."
-          << "\n";
+      out << " Error : GetEdgeCurve() returns NULL.\n";
       return;
     }
     out << " ** Test validite de " << VekGeoOpDebug::StringForID(edge) << "\n";
     const VekGeometryChecker::Findings found =
         VekGeometryChecker::Check(GetFactory(), configuration_.Get(), edge, out, true);
     errors += found.errors, warnings += found.warnings;
-    out << " ** "
-        << "\n";
+    out << " ** \n";
   });
-  out << "***** End of checkoutput : " << warnings << " warnings and " << errors << " errors. "
-      << "\n";
+  out << "***** End of checkoutput : " << warnings << " warnings and " << errors << " errors. \n";
   return errors ? VekCheckError : warnings ? VekCheckWarning : VekCheckOK;
 }
 
@@ -246,9 +236,7 @@ void VekIntersectionCrvCrvCx2::Dump(VekOzmOutput& out) {
   for (int i = 0; i < 2; ++i) {
     if (VekReportIf(!curve_[i])) continue;
     out << (i ? " _Curve2  = " : " _Curve1  = ") << VekGeoOpDebug::StringForID(curve_[i]) << "\n";
-    if (given_[i])
-      out << " Limits = [" << given_[i]->GetLowParam() << " ; " << given_[i]->GetHighParam() << "]"
-          << "\n";
+    if (given_[i]) out << " Limits = [" << given_[i]->GetLowParam() << " ; " << given_[i]->GetHighParam() << "]\n";
   }
   for (int i = 0; i < 2; ++i)
     if (curve_[i] && curve_[i]->IsATypeOf(VekEdgeCurve::kType))

@@ -85,8 +85,7 @@ void VekIntersectionCrvCrvCx2::SortPoints() {
   if (points_.size() < 2) return;
   places_.reset();
   const double same = GetModelTolerance().Epsg(), sense = points_[0].w[0] - points_[1].w[0] > same ? -1 : 1;
-  std::stable_sort(points_.begin(), points_.end(),
-                   [&](const Point& a, const Point& b) { return sense * a.w[0] < sense * b.w[0]; });
+  std::ranges::stable_sort(points_, [&](const Point& a, const Point& b) { return sense * a.w[0] < sense * b.w[0]; });
   for (auto from = points_.begin(); from != points_.end();) {
     const auto to = std::find_if(from, points_.end(),
                                  [&](const Point& point) { return std::fabs(point.w[0] - from->w[0]) > same; });

@@ -111,8 +111,7 @@ bool VekIntersectionCrvCrvCx2::RunOnCylinder(const Range& range) {
                  pair->first[1] + static_cast<double>(k) * pair->step[1]},
                 {}};
     point.at = curve_[0]->EvalPoint(curve_[0]->CreateParam(point.w[0]));
-    if (std::none_of(ends.begin(), ends.end(), [&](const Point& end) { return IsSame(end, point); }))
-      points_.push_back(point);
+    if (std::ranges::none_of(ends, [&](const Point& end) { return IsSame(end, point); })) points_.push_back(point);
   }
   return true;
 }
@@ -202,11 +201,11 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
       const double ends[2][2] = {{a[0], a[1]}, {b[0], b[1]}};
       return GetReturning().LeadAlong(ends, low, high);
     };
-    return std::any_of(longStretches_.begin(), longStretches_.end(),
-                       [&](const std::array<Point, 2>& ends) { return holds(ends[0].w, ends[1].w); }) ||
+    return std::ranges::any_of(longStretches_,
+                               [&](const std::array<Point, 2>& ends) { return holds(ends[0].w, ends[1].w); }) ||
            (!improved_ && !confusions_->IsEmpty() && GetReturning().DoBoth() &&
-            std::any_of(confusions_->begin(), confusions_->end(),
-                        [&](const auto& stretch) { return holds(stretch->ends[0], stretch->ends[1]); }));
+            std::ranges::any_of(*confusions_,
+                                [&](const auto& stretch) { return holds(stretch->ends[0], stretch->ends[1]); }));
   };
   constexpr size_t kMany = 32;
   for (size_t i = 0; i < pairs.size(); ++i) {

@@ -86,7 +86,7 @@ bool IsMonotonous(const VekCurve& curve, const std::vector<Part>& parts) {
   }
   if (directions.empty()) return true;  // it stays where it is
   const double norm = along.Norm();
-  return norm > kLeast && std::all_of(directions.begin(), directions.end(), [&](const VekMathVector& direction) {
+  return norm > kLeast && std::ranges::all_of(directions, [&](const VekMathVector& direction) {
            return along * direction > kLeast * norm * direction.Norm();
          });
 }

@@ -26,7 +26,7 @@ int VekAutoIntersection2D::Run() {
   for (const VekMathPiecewiseX* f : {x_, y_})
     for (int i = 0; i <= f->GetNumberOfPieces(); ++i)
       if (f->GetBounds()[i] > low_ && f->GetBounds()[i] < high_) bounds.push_back(f->GetBounds()[i]);
-  std::sort(bounds.begin(), bounds.end());
+  std::ranges::sort(bounds);
   bounds.erase(std::unique(bounds.begin(), bounds.end()), bounds.end());
   std::vector<VekPlaneArc> arcs;
   for (size_t i = 0; i + 1 < bounds.size(); ++i) arcs.push_back({{x_, y_}, bounds[i], bounds[i + 1], 0});
@@ -44,9 +44,7 @@ void VekAutoIntersection2D::GetPoint(int i, double& a, double& b) const {
 void VekAutoIntersection2D::FilterNestedLoops(VekMathSetOfPointsND& pairs) const {
   std::vector<Pair> kept;
   for (const Pair& pair : pairs_) {
-    if (std::any_of(kept.begin(), kept.end(),
-                    [&](const Pair& outer) { return pair.a >= outer.a && pair.b <= outer.b; }))
-      continue;
+    if (std::ranges::any_of(kept, [&](const Pair& outer) { return pair.a >= outer.a && pair.b <= outer.b; })) continue;
     kept.push_back(pair);
     const double row[2] = {pair.a, pair.b};
     pairs.AddPoint(row);

@@ -105,12 +105,12 @@ void State::Search() {
   AddClosingPointsBeside();
   AddSharedEnds();
   CompleteClosedCurves();
-  std::sort(points.begin(), points.end(), byCurves);
+  std::ranges::sort(points, byCurves);
   FindConfusions();
   FindMixedPoints();
   DropSharedClosingPoints();
   if (stabilizes) Stabilize();
-  std::sort(points.begin(), points.end(), byCurves);
+  std::ranges::sort(points, byCurves);
   OrderAlongSecondCurve();
   returning.reset();
   Trace();
@@ -414,7 +414,7 @@ void State::DropSharedClosingPoints() {
   std::erase_if(points, [&](const Place& place) {
     const Place across = GetTwin(place, 0);
     if (across.w[0] == place.w[0] && GetTwin(place, 1).w[1] == place.w[1]) return false;
-    return std::any_of(confusions.begin(), confusions.end(), [&](const Confusion& found) {
+    return std::ranges::any_of(confusions, [&](const Confusion& found) {
       return IsInside(found, across) || IsInside(found, GetTwin(place, 1)) || IsInside(found, GetTwin(across, 1));
     });
   });

@@ -91,7 +91,7 @@ void State::AddSharedEnds() {
     }
     shared.push_back({ends[0], ends[1]}), boxes.Add(GetBox(shared.back()));
     for (const Place& end : ends)
-      if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
+      if (std::ranges::none_of(points, [&](const Place& known) {
             return std::fabs(known.w[0] - end.w[0]) * speed[0] <= extremity &&
                    std::fabs(known.w[1] - end.w[1]) * speed[1] <= extremity;
           }))
@@ -146,8 +146,8 @@ void State::AddStretchesSideBySide() {
                           [&](int i) { return IsInside(others[static_cast<size_t>(i)], place); });
   });
   confusions.insert(confusions.end(), others.begin(), others.end());
-  std::stable_sort(confusions.begin(), confusions.end(),
-                   [](const Confusion& a, const Confusion& b) { return a.start.w[0] < b.start.w[0]; });
+  std::ranges::stable_sort(confusions,
+                           [](const Confusion& a, const Confusion& b) { return a.start.w[0] < b.start.w[0]; });
 }
 
 // Whether one stretch runs along another one as a part of it, but for what corners leave open.
@@ -212,8 +212,7 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
       size_t last = i;
       const std::vector<size_t>& others = neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}];
       int misses = 0;
-      for (auto j = std::upper_bound(others.begin(), others.end(), i);
-           j != others.end() && (!byWay || misses < kMostMisses); ++j) {
+      for (auto j = std::ranges::upper_bound(others, i); j != others.end() && (!byWay || misses < kMostMisses); ++j) {
         if (!areEven(last, *j)) continue;
         const double from = points[last].w[1], to = points[*j].w[1];
         if ((against ? to > from : to < from) && GetLength(1, from, to) > extremity) continue;
@@ -229,11 +228,9 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
       const bool isCorner = GetLength(0, found.start.w[0], found.end.w[0]) <= kCorner * confusion;
       const bool isBeyond =
           confusions.empty() || (found.end.w[0] > reached && GetLength(0, reached, found.end.w[0]) > extremity);
-      if (last == i ||
-          ((!byWay || isCorner) && !isBeyond && std::any_of(confusions.begin(), confusions.end(), isHeldBy)))
-        continue;
+      if (last == i || ((!byWay || isCorner) && !isBeyond && std::ranges::any_of(confusions, isHeldBy))) continue;
       if (byWay)
-        for (auto j = std::lower_bound(others.begin(), others.end(), i); j != others.end() && *j <= last; ++j)
+        for (auto j = std::ranges::lower_bound(others, i); j != others.end() && *j <= last; ++j)
           isJoined[against][*j] = true;
       const auto isBeside = [&](size_t k, double end) { return GetLength(0, end, points[k].w[0]) <= extremity; };
       // A curve that goes round another time begins at the closing point of the other one again.
@@ -267,7 +264,7 @@ std::vector<int> State::GetRows(int sense) const {
   std::vector<std::pair<double, size_t>> ways;
   for (size_t i = 0; i < points.size(); ++i)
     ways.emplace_back(GetReturning().GetWay(0, points[i].w[0]) - sense * GetReturning().GetWay(1, points[i].w[1]), i);
-  std::sort(ways.begin(), ways.end());
+  std::ranges::sort(ways);
   std::vector<int> rows(points.size());
   for (size_t k = 1; k < ways.size(); ++k)
     rows[ways[k].second] = rows[ways[k - 1].second] + (ways[k].first - ways[k - 1].first > kFar * confusion);
@@ -291,7 +288,7 @@ std::vector<std::array<int, 2>> State::GetParts() const {
   for (int c = 0; c < 2; ++c) {
     std::vector<double> breaks;
     VekAddFormulaBreaks(curve[c].Get(), limits[c].GetLowParam(), limits[c].GetHighParam(), breaks);
-    std::sort(breaks.begin(), breaks.end());
+    std::ranges::sort(breaks);
     const int other = 1 - c;
     std::optional<VekLongArc> single;  // the other curve, if it has no more than one arc
     if (curve[other]->GetNumberOfArcs() == 1) {
@@ -311,10 +308,10 @@ std::vector<std::array<int, 2>> State::GetParts() const {
     };
     std::vector<size_t> order(points.size());
     std::iota(order.begin(), order.end(), 0);
-    std::sort(order.begin(), order.end(), [&](size_t a, size_t b) { return points[a].w[c] < points[b].w[c]; });
+    std::ranges::sort(order, [&](size_t a, size_t b) { return points[a].w[c] < points[b].w[c]; });
     for (size_t k = 1; k < order.size(); ++k) {
       const double from = points[order[k - 1]].w[c], to = points[order[k]].w[c];
-      auto at = std::upper_bound(breaks.begin(), breaks.end(), from);
+      auto at = std::ranges::upper_bound(breaks, from);
       bool areApart = (at == breaks.end() || *at >= to) && isApart((from + to) / 2);
       for (; !areApart && at != breaks.end() && *at < to; ++at)
         if ((areApart = isApart(*at))) break;

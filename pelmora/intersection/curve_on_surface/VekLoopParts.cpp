@@ -86,7 +86,7 @@ void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) 
       for (int i = 0; i < turns.GetNumberOfPoints(); ++i)
         if (turns[i][0] > from && turns[i][0] < to) cuts.push_back(turns[i][0]);
     }
-    std::sort(cuts.begin(), cuts.end());
+    std::ranges::sort(cuts);
     cuts.erase(std::unique(cuts.begin(), cuts.end()), cuts.end());
     for (size_t i = 0; i + 1 < cuts.size(); ++i) {
       Part part{piece, arc, cuts[i], cuts[i + 1], {}, {}, {}, isForward ? 1 : -1};
@@ -95,7 +95,7 @@ void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) 
       parts.push_back(part);
     }
   }
-  if (!isForward) std::reverse(parts.begin(), parts.end());
+  if (!isForward) std::ranges::reverse(parts);
   parts_.insert(parts_.end(), parts.begin(), parts.end());
 }
 
@@ -164,7 +164,7 @@ std::vector<int> VekLoopParts::FindNear(const double uv[2], const double reach[2
           uv[1] <= part.high[1] + reach[1])
         near.push_back(i);
     }
-  std::sort(near.begin(), near.end());
+  std::ranges::sort(near);
   near.erase(std::unique(near.begin(), near.end()), near.end());
   return near;
 }

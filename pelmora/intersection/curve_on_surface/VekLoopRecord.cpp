@@ -25,7 +25,7 @@ VekLoopRecord::VekLoopRecord(VekOzmStream& stream, const char* operatorName) {
   input = std::make_unique<VekScaledInput>(stream, "InputGeometry", operatorName, count);
   const std::vector<VekGeometry*>& geometry = input->all;
   const auto isPCurve = [](const VekGeometry* g) { return g->IsATypeOf(VekPCurve::kType); };
-  if (VekReportIf(!input->geometry || !std::all_of(geometry.begin(), geometry.end(), isPCurve))) return;
+  if (VekReportIf(!input->geometry || !std::ranges::all_of(geometry, isPCurve))) return;
   auto ownCurves = std::make_unique<const VekPCurve*[]>(static_cast<size_t>(count));
   auto params = std::make_unique<VekCrvParam[]>(static_cast<size_t>(2 * count));
   for (int i = 0; i < count; ++i) {

@@ -171,10 +171,10 @@ bool VekPositionPtLoop::LookAtBorder(const double uv[2], const Metric& metric) {
     if (const double square = at(t); square <= tolerance_ * tolerance_) near.push_back({square, &part, t});
   }
   if (near.empty()) return false;
-  std::stable_sort(near.begin(), near.end(), [](const Near& a, const Near& b) { return a.square < b.square; });
+  std::ranges::stable_sort(near, [](const Near& a, const Near& b) { return a.square < b.square; });
   // A gap between pieces counts only where no piece is near: pieces of real loops always leave a little room between
   // them.
-  const auto nearest = std::find_if(near.begin(), near.end(), [](const Near& one) { return !one.part->isGap; });
+  const auto nearest = std::ranges::find_if(near, [](const Near& one) { return !one.part->isGap; });
   isInGap_ = nearest == near.end();
   const Near& one = isInGap_ ? near.front() : *nearest;
   indexes_[0] = one.part->piece;

@@ -36,8 +36,8 @@ class Search {
   std::vector<VekSelfCrossing> Run(int most) {
     std::vector<size_t> order(pieces_.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
-    std::sort(order.begin(), order.end(),
-              [&](size_t a, size_t b) { return pieces_[a].box[0].GetMin() < pieces_[b].box[0].GetMin(); });
+    std::ranges::sort(order,
+                      [&](size_t a, size_t b) { return pieces_[a].box[0].GetMin() < pieces_[b].box[0].GetMin(); });
     for (size_t i = 0; i < order.size(); ++i)
       for (size_t k = i + 1; k < order.size(); ++k) {
         const size_t first = std::min(order[i], order[k]), second = std::max(order[i], order[k]);
@@ -131,7 +131,7 @@ class Search {
     };
     for (const VekSelfCrossing& end : ends_) {
       const auto isHere = [&](const VekSelfCrossing& other) { return isAt(end, other); };
-      if (std::count_if(ends_.begin(), ends_.end(), isHere) == 1) {
+      if (std::ranges::count_if(ends_, isHere) == 1) {
         Add(end);
       } else if (std::erase_if(found_, isHere) > 0) {
         places_ = {};
@@ -193,8 +193,8 @@ class Search {
 
   std::vector<VekSelfCrossing> Finish(int most) {
     AddEndsOfStretches();
-    std::sort(found_.begin(), found_.end(),
-              [](const VekSelfCrossing& a, const VekSelfCrossing& b) { return a.a != b.a ? a.a < b.a : a.b > b.b; });
+    std::ranges::sort(
+        found_, [](const VekSelfCrossing& a, const VekSelfCrossing& b) { return a.a != b.a ? a.a < b.a : a.b > b.b; });
     if (most > 0 && static_cast<int>(found_.size()) > most) found_.resize(static_cast<size_t>(most));
     return found_;
   }

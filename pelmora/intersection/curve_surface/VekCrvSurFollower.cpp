@@ -355,14 +355,14 @@ bool VekCrvSurFollower::FindZero(const VekCrvSurNode& a, const VekCrvSurNode& b,
 void VekCrvSurFollower::Follow(const VekCrvSurNode& start, Walk& walk) {
   walk.nodes.assign(1, start);
   walk.exits[0] = March(-1, walk.nodes, walk.covered[0]);
-  std::reverse(walk.nodes.begin(), walk.nodes.end());
+  std::ranges::reverse(walk.nodes);
   walk.exits[1] = March(1, walk.nodes, walk.covered[1]);
   for (const bool end : {true, false}) {  // the start may lie beyond the border
     if (walk.exits[end] == VekCrvSurExit::kBorder && LeaveBorder(walk.nodes)) {
       walk.exits[end] = VekCrvSurExit::kTip;
       walk.covered[end] = walk.nodes.back().w;
     }
-    std::reverse(walk.nodes.begin(), walk.nodes.end());
+    std::ranges::reverse(walk.nodes);
   }
 }
 
@@ -601,8 +601,7 @@ bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
     return over[k] == 0 ? node.beside : node.over[k] * over[k] > 0 ? std::fabs(node.over[k]) * node.size[k] : 0;
   };
   // A curve that was beyond that border from the start has only come near.
-  if (std::none_of(nodes.begin(), nodes.end(), [&](const VekCrvSurNode& node) { return getBeyond(node) == 0; }))
-    return false;
+  if (std::ranges::none_of(nodes, [&](const VekCrvSurNode& node) { return getBeyond(node) == 0; })) return false;
   VekCrvSurNode outside = end;
   while (getBeyond(nodes.back()) > 0) {
     outside = nodes.back();

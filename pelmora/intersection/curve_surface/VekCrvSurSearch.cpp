@@ -401,8 +401,7 @@ void VekCrvSurSearch::TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNod
 bool VekCrvSurSearch::IsOnWalk(const VekCrvSurNode& node) {
   const double nothing[2] = {0, 0};
   const std::vector<size_t> near = FindWalks(node.w, node.w);
-  return std::any_of(near.begin(), near.end(),
-                     [&](size_t i) { return ComesBy(walks_[i].nodes, node.w, node.uv, nothing); });
+  return std::ranges::any_of(near, [&](size_t i) { return ComesBy(walks_[i].nodes, node.w, node.uv, nothing); });
 }
 
 // The walks that cover something between two values, in the order in which they were made.
@@ -412,7 +411,7 @@ std::vector<size_t> VekCrvSurSearch::FindWalks(double low, double high) const {
   walkMiddles_.VisitNear(0.5 * (low + high), reach + 1e-9 * (reach + std::fabs(low) + std::fabs(high)), [&](size_t i) {
     if (walks_[i].covered[0] <= high && walks_[i].covered[1] >= low) found.push_back(i);
   });
-  std::sort(found.begin(), found.end());
+  std::ranges::sort(found);
   return found;
 }
 

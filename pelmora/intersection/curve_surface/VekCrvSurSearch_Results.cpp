@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 
 #include "VekBisect.h"
 #include "VekCrvSurSearch.h"
@@ -103,9 +104,7 @@ bool VekCrvSurSearch::IsOnlyContact(const std::vector<Mark>& marks, size_t from,
   const auto isFlat = [height = GetFlatHeight()](const Mark& mark) {
     return mark.kind == Mark::kFlat || (mark.kind == Mark::kContact && std::fabs(mark.node.height) <= height);
   };
-  if (!std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(from),
-                   marks.begin() + static_cast<std::ptrdiff_t>(to) + 1, isFlat))
-    return false;
+  if (!std::ranges::all_of(std::span(marks).subspan(from, to - from + 1), isFlat)) return false;
   const double way = marks[to].node.w - marks[from].node.w, least = kSlack * GetFlatHeight();
   const auto leavesSlowly = [&](size_t apart, size_t end, size_t touch) {
     const double share = way / (way + std::fabs(marks[apart].node.w - marks[end].node.w));
@@ -311,9 +310,8 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
   const auto isNearest = [&](const VekCrvSurNode& node) {
     const double height = std::fabs(node.height) - follower_.GetNoise();
     return height > GetFlatHeight() && std::fabs(node.rise) <= kLevel * node.speed &&
-           std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(passage.first),
-                       marks.begin() + static_cast<std::ptrdiff_t>(passage.last) + 1,
-                       [height](const Mark& mark) { return std::fabs(mark.node.height) >= height; });
+           std::ranges::all_of(std::span(marks).subspan(passage.first, passage.last - passage.first + 1),
+                               [height](const Mark& mark) { return std::fabs(mark.node.height) >= height; });
   };
   // Where the curve leaves over a border, it may have come nearer all the way. On a seam it goes on.
   for (const bool end : {false, true}) {
@@ -332,9 +330,9 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
   constexpr double kLong = 100;  // in tolerances
   const bool isLong = passage.GoesThrough() && MeasureWay(marks, passage.first, passage.last) >= kLong * tolerance_;
   const auto isShallow = [&](size_t from, size_t to) {
-    return std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(from),
-                       marks.begin() + static_cast<std::ptrdiff_t>(to) + 1,
-                       [](const Mark& mark) { return std::fabs(mark.node.rise) <= kTangent * mark.node.speed; });
+    return std::ranges::all_of(std::span(marks).subspan(from, to - from + 1), [](const Mark& mark) {
+      return std::fabs(mark.node.rise) <= kTangent * mark.node.speed;
+    });
   };
   for (size_t p = 0, q = 0; p < places.size(); p = ++q) {
     while (q + 1 < places.size() && (isLong || isShallow(places[q], places[q + 1]))) ++q;
@@ -389,7 +387,7 @@ static double GetMiddle(const VekCrvSurStretch& stretch) {
 // from its own start.
 void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
   std::vector<size_t> near = FindStretches(stretch);
-  if (std::any_of(near.begin(), near.end(), [&](size_t i) { return IsPartOf(stretch, stretches[i]); })) return;
+  if (std::ranges::any_of(near, [&](size_t i) { return IsPartOf(stretch, stretches[i]); })) return;
   for (size_t k = 0; k < near.size(); ++k) {
     const size_t i = near[k];
     VekCrvSurStretch& known = stretches[i];
@@ -400,7 +398,7 @@ void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
     known.nodes.clear();
     if (isPart) continue;
     near = FindStretches(stretch);  // it has grown
-    k = static_cast<size_t>(std::upper_bound(near.begin(), near.end(), i) - near.begin()) - 1;
+    k = static_cast<size_t>(std::ranges::upper_bound(near, i) - near.begin()) - 1;
   }
   stretchMiddles_.Add(GetMiddle(stretch), stretches.size());
   longestStretch_ = std::max(longestStretch_, GetReach(stretch).Length());
@@ -427,7 +425,7 @@ std::vector<size_t> VekCrvSurSearch::FindStretches(const VekCrvSurStretch& stret
     const VekMathInterval other = GetReach(stretches[i]);
     if (other.GetMin() <= own.GetMax() && other.GetMax() >= own.GetMin()) found.push_back(i);
   });
-  std::sort(found.begin(), found.end());
+  std::ranges::sort(found);
   return found;
 }
 
@@ -525,7 +523,7 @@ void VekCrvSurSearch::JoinContacts() {
     return isEnd;
   });
   const auto isContact = [&](const VekCrvSurNode& point) { return point.distance > kExact * tolerance_; };
-  if (std::none_of(points.begin(), points.end(), isContact)) return;
+  if (std::ranges::none_of(points, isContact)) return;
   const auto keepsNear = [&](const VekCrvSurNode& from, const VekCrvSurNode& to) {
     return VekHoldsBetween([&](double share) {
       return std::ranges::any_of(std::array{&from, &to}, [&](const VekCrvSurNode* side) {  // round the tip, or not
@@ -545,7 +543,7 @@ void VekCrvSurSearch::JoinContacts() {
     parts.push_back({&points[i], &points[i], isContact(points[i]) ? points[i].distance : 0, i});
   for (const VekCrvSurStretch& stretch : stretches)
     parts.push_back({&stretch.nodes.front(), &stretch.nodes.back(), 0, points.size()});
-  std::stable_sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.first->w < b.first->w; });
+  std::ranges::stable_sort(parts, [](const Part& a, const Part& b) { return a.first->w < b.first->w; });
   std::vector<bool> isDropped(points.size() + 1, false);
   for (size_t from = 0, to; from < parts.size(); from = to) {
     const VekCrvSurNode* farthest = parts[from].last;

@@ -261,7 +261,7 @@ uchar VekIntersectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
     ForEachPCurve(*this, [&](int, VekPCurve* pcurve) {
       if (!pcurve) return;
       AddPCurve(current, pcurve, version >= kHasLimitsOfResults);
-      if (!comparesKinds || std::find(kinds.begin(), kinds.end(), pcurve->GetType()) != kinds.end()) return;
+      if (!comparesKinds || std::ranges::find(kinds, pcurve->GetType()) != kinds.end()) return;
       out << " !! Error !! : Curve Type is different.\n";
       isValid = 0;
     });

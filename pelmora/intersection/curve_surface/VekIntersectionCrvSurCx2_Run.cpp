@@ -104,9 +104,8 @@ void VekIntersectionCrvSurCx2::DropTwinsAtStart(const VekCrvParam& start, const 
     if (isAt(point, end)) atEnd.push_back(baseSurface_->EvalPoint(point.uv));
   std::erase_if(points_, [&](const Point& point) {
     const VekMathPoint place = baseSurface_->EvalPoint(point.uv);
-    return isAt(point, start) && std::any_of(atEnd.begin(), atEnd.end(), [&](const VekMathPoint& known) {
-             return known.DistanceTo(place) <= tolerance_;
-           });
+    return isAt(point, start) &&
+           std::ranges::any_of(atEnd, [&](const VekMathPoint& known) { return known.DistanceTo(place) <= tolerance_; });
   });
 }
 
@@ -278,11 +277,11 @@ void VekIntersectionCrvSurCx2::AddAdmissiblePoints() {
     const Point known{curve_->CreateParam(wuv[0]), baseSurface_->CreateParam(wuv[1], wuv[2])};
     if (curve_->EvalPoint(known.w).DistanceTo(baseSurface_->EvalPoint(known.uv)) > tolerance_) continue;
     const double speed = curve_->EvalFirstDeriv(known.w).Norm(), reach = speed > 0 ? 2 * tolerance_ / speed : 0;
-    const bool isFound = std::any_of(points_.begin(), points_.end(),
-                                     [&](const Point& point) { return std::fabs(point.w - known.w) <= reach; }) ||
-                         std::any_of(curves_.begin(), curves_.end(), [&](const VekCrvSurResultCurve& curve) {
-                           return wuv[0] >= curve.GetFirstParam() - reach && wuv[0] <= curve.GetLastParam() + reach;
-                         });
+    const bool isFound =
+        std::ranges::any_of(points_, [&](const Point& point) { return std::fabs(point.w - known.w) <= reach; }) ||
+        std::ranges::any_of(curves_, [&](const VekCrvSurResultCurve& curve) {
+          return wuv[0] >= curve.GetFirstParam() - reach && wuv[0] <= curve.GetLastParam() + reach;
+        });
     if (!isFound) points_.push_back(known);
   }
 }
@@ -402,7 +401,7 @@ void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
       if (features.IsPoleAt(1 - k, uv[1 - k])) continue;  // it has no sides
       const Point twin{points_[i].w, baseSurface_->CreateParam(uv[0], uv[1])};
       const double speed = curve_->EvalFirstDeriv(twin.w).Norm();
-      const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
+      const bool isKnown = std::ranges::any_of(points_, [&](const Point& known) {
         double at[2];
         known.uv.GetParams(at[0], at[1]);
         return std::fabs(known.w - twin.w) * speed <= tolerance_ && features.IsSamePlace(at, uv, tolerance_);
@@ -414,11 +413,11 @@ void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
 
 void VekIntersectionCrvSurCx2::SortSolutions() {
   // Both sides of a seam have one place on the curve: the low one comes first.
-  std::stable_sort(points_.begin(), points_.end(), [](const Point& a, const Point& b) {
+  std::ranges::stable_sort(points_, [](const Point& a, const Point& b) {
     return std::make_tuple(a.w.GetParam(), a.uv.GetParamU(), a.uv.GetParamV()) <
            std::make_tuple(b.w.GetParam(), b.uv.GetParamU(), b.uv.GetParamV());
   });
-  std::stable_sort(curves_.begin(), curves_.end(), [](const VekCrvSurResultCurve& a, const VekCrvSurResultCurve& b) {
+  std::ranges::stable_sort(curves_, [](const VekCrvSurResultCurve& a, const VekCrvSurResultCurve& b) {
     return a.GetFirstParam() < b.GetFirstParam();
   });
 }

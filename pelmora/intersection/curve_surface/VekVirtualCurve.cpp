@@ -186,8 +186,7 @@ int VekVirtualCurve::SplitByExcludedRanges(int arc, double from, double to, std:
     known.push_back(VekMathInterval(std::max(low, start), std::min(high, end)));
   }
   if (known.empty()) return -1;
-  std::sort(known.begin(), known.end(),
-            [](const VekMathInterval& a, const VekMathInterval& b) { return a.GetMin() < b.GetMin(); });
+  std::ranges::sort(known, [](const VekMathInterval& a, const VekMathInterval& b) { return a.GetMin() < b.GetMin(); });
   const double least = GetTolerance().Epsg();
   double reached = start;
   const auto keep = [&](double low, double high) {

@@ -142,8 +142,8 @@ void VekCrossingInterEdgeCrvSur::TakeReference(std::vector<VekCurve*>& curves, s
   if (level < VekOzmVersionLevel_RefCrvInCrossingInter || !reference->IsATypeOf(VekEdgeCurve::kType)) return;
   const VekCurve* inner = reference;
   while (inner->IsATypeOf(VekEdgeCurve::kType)) inner = static_cast<const VekEdgeCurve*>(inner)->GetRefCurve();
-  const auto found = std::find(curves.begin(), curves.end(), inner);
-  if (found == curves.end() || std::find(curves.begin(), curves.end(), reference) != curves.end()) return;
+  const auto found = std::ranges::find(curves, inner);
+  if (found == curves.end() || std::ranges::find(curves, reference) != curves.end()) return;
   VekCrvParam param;
   if (edgeCurve_->GetEquivalentParam(params[static_cast<size_t>(found - curves.begin())], inner, reference, param) != 0)
     return;
@@ -212,7 +212,7 @@ VekIntersectionSign VekCrossingInterEdgeCrvSur::GetSignature() const {
 void VekCrossingInterEdgeCrvSur::GetSurParam(const VekCurve* curve, VekSurParam& onSurface,
                                              VekCrvParam* onCurve) const {
   const Crossing& crossing = GetCrossing("GetSurParam");
-  const auto i = static_cast<size_t>(std::find(curves_.begin(), curves_.end(), curve) - curves_.begin());
+  const auto i = static_cast<size_t>(std::ranges::find(curves_, curve) - curves_.begin());
   if (i == curves_.size()) return;
   onSurface = crossing.onSurface[i];
   if (onCurve) *onCurve = crossing.onCurves[i];

@@ -70,7 +70,7 @@ bool VekIntCurveReducerImp::IsSound() const {
            !VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_->CreateParam(part.GetMin()),
                                          curve_->CreateParam(part.GetMax()), curve_, GetFactory()->GetResolution(), 0);
   };
-  return hasLength(whole) && std::all_of(intervals_.begin(), intervals_.end(), [&](const VekMathInterval& one) {
+  return hasLength(whole) && std::ranges::all_of(intervals_, [&](const VekMathInterval& one) {
            return one.GetMin() >= whole.GetMin() && one.GetMax() <= whole.GetMax() && hasLength(one);
          });
 }
@@ -109,9 +109,8 @@ std::vector<VekIntCurveReducerImp::Row> VekIntCurveReducerImp::SelectArcs(const 
   for (int i = 0; i + 1 < reference.GetNumberOfPoints(); ++i) {
     const double start = reference.GetOneParam(i + 1), end = reference.GetOneParam(i + 2);
     if (end <= limits.GetLowParam() || start >= limits.GetHighParam()) continue;
-    const bool isKept = std::any_of(intervals_.begin(), intervals_.end(), [&](const VekMathInterval& one) {
-      return one.GetMin() < end && start < one.GetMax();
-    });
+    const bool isKept = std::ranges::any_of(
+        intervals_, [&](const VekMathInterval& one) { return one.GetMin() < end && start < one.GetMax(); });
     if (isKept && isBefore)
       rows.back().last = i + 1;
     else if (isKept)

@@ -188,8 +188,7 @@ void VekIntersectionEdgeCrvSur::TransferStarts(const Starts& starts) {
 double VekIntersectionEdgeCrvSur::Transfer(const Start& start) {
   const int side = start.weight > 0.5;
   if (RunsAlong(start, side)) {
-    if (std::none_of(stretches_.begin(), stretches_.end(), [&](const Stretch& s) { return s.side == side; }))
-      Meet(side, nullptr);
+    if (std::ranges::none_of(stretches_, [&](const Stretch& s) { return s.side == side; })) Meet(side, nullptr);
     if (const int stretch = FindStretch(side, start.on[side]); stretch >= 0) {
       TakeStretch(stretch, start.given);
       const double end = stretches_[static_cast<size_t>(stretch)].high;
@@ -229,9 +228,8 @@ void VekIntersectionEdgeCrvSur::TakeStretch(int index, const VekPointOnEdgeCurve
   const double middle = 0.5 * (stretch.low + stretch.high);
   // Both curves may have found it.
   const int twin = curves_[other] ? FindStretch(other, CarryOver(stretch.side, middle)) : -1;
-  const auto taken = std::find_if(curvesFound_.begin(), curvesFound_.end(), [&](const Curve& one) {
-    return one.stretch == index || (twin >= 0 && one.stretch == twin);
-  });
+  const auto taken = std::ranges::find_if(
+      curvesFound_, [&](const Curve& one) { return one.stretch == index || (twin >= 0 && one.stretch == twin); });
   if (taken != curvesFound_.end()) {
     if (!taken->given) taken->given = given;
     return;

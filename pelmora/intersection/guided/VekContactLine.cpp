@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekLeastJerk.h"
 #include "VekMathInterruption.h"
 #include "VekSurEvalCommand.h"
@@ -198,7 +199,6 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
     return !Find(station, x) ? Apart : pair_.IsInside(x, allowed) ? Inside : Outside;
   };
   constexpr int kFewest = 100;
-  constexpr double kRounding = 1e-13;
   std::vector<Run> runs;
   double before = from;
   State last = judge(from);
@@ -207,22 +207,18 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
   std::erase_if(stations, [&](double station) { return !(station > from && station < to); });
   const int samples = std::max(kFewest, guides_.GetStraightParts());
   for (int i = 1; i <= samples; ++i) stations.push_back(i == samples ? to : std::lerp(from, to, double(i) / samples));
-  std::sort(stations.begin(), stations.end());
+  std::ranges::sort(stations);
   for (const double station : stations) {
     const State state = judge(station);
     if ((state == Inside) != (last == Inside)) {
-      double in = last == Inside ? before : station, out = last == Inside ? station : before;
-      State beyond = last == Inside ? state : last;
-      while (std::fabs(in - out) > kRounding) {
-        const double middle = 0.5 * (in + out);
-        if (middle == in || middle == out) break;
-        const State there = judge(middle);
-        if (there == Inside)
-          in = middle;
-        else
-          out = middle, beyond = there;
-      }
       const bool isEnd = last == Inside;
+      State beyond = isEnd ? state : last;
+      const auto isInside = [&](double middle) {
+        const State there = judge(middle);
+        if (there != Inside) beyond = there;
+        return there == Inside;
+      };
+      const double in = VekBisect(isEnd ? before : station, isEnd ? station : before, isInside).inside;
       if (!isEnd) runs.push_back({in, to, {}, {}});
       if (isEnd) runs.back().to = in;
       (beyond == Outside ? runs.back().isCut : runs.back().isOpen)[isEnd] = true;
@@ -235,14 +231,12 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
     for (const bool isEnd : {false, true}) {
       if (!run.isCut[isEnd]) continue;
       double& end = isEnd ? run.to : run.from;
-      double out = end, in = end + (isEnd ? -1 : 1) * kAcross * allowed / guides_.GetLength(), x[4];
-      if (!(in > run.from && in < run.to) || !Find(in, x) || !pair_.IsInside(x, 0)) continue;
-      while (std::fabs(in - out) > kRounding)
-        if (const double middle = 0.5 * (in + out); Find(middle, x) && pair_.IsInside(x, 0))
-          in = middle;
-        else
-          out = middle;
-      end = in;
+      const double in = end + (isEnd ? -1 : 1) * kAcross * allowed / guides_.GetLength();
+      const auto isInside = [&](double station) {
+        double x[4];
+        return Find(station, x) && pair_.IsInside(x, 0);
+      };
+      if (in > run.from && in < run.to && isInside(in)) end = VekBisect(in, end, isInside).inside;
     }
   std::erase_if(runs, [&](const Run& run) { return (run.to - run.from) * guides_.GetLength() <= pair_.resolution; });
   return runs;

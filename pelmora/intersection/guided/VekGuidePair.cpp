@@ -244,7 +244,7 @@ std::vector<double> VekGuidePair::FindBreaks() const {
       if (t > 0 && t < 1) breaks.push_back(t);
     }
   }
-  std::sort(breaks.begin(), breaks.end());
+  std::ranges::sort(breaks);
   return breaks;
 }
 

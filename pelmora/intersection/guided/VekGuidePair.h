@@ -36,6 +36,7 @@ class VekGuidePair {
   int GetStraightParts() const { return intervals_; }
   const VekPCurve* GetCurve(int side) const { return curves_[side]; }
   double GetBound(int side, int end) const { return bounds_[side][end]; }
+  const double* GetBounds() const { return &bounds_[0][0]; }  // all four
   // Stations between 0 and 1 in every arc of the curves and in every patch that they cross; none where one formula
   // holds all along. Even stations may miss short ones.
   std::vector<double> FindInArcs() const;

@@ -44,10 +44,8 @@ VekGuidePair& VekSurSurTgState::RequireGuides() {
 
 bool VekSurSurTgState::TouchAllAlong() {
   const VekGuidePair& along = RequireGuides();
-  const double bounds[4] = {along.GetBound(0, false), along.GetBound(0, true), along.GetBound(1, false),
-                            along.GetBound(1, true)};
   const VekTolerance& tolerance = surfaces[0]->GetToleranceObject();
-  const VekBiPCrvSmoothSharpFuncX sharpness(configuration.Get(), guides, bounds, threshold, tolerance);
+  const VekBiPCrvSmoothSharpFuncX sharpness(configuration.Get(), guides, along.GetBounds(), threshold, tolerance);
   for (int i = 0; i <= VekGuidePair::kSamples; ++i)
     if (sharpness.Eval(double(i) / VekGuidePair::kSamples) > tolerance.RelativeEpsilon()) return false;
   return true;
@@ -160,9 +158,7 @@ short VekIntersectionSurSurTg::SmoothSharpStatus(short end) const {
 }
 
 short VekIntersectionSurSurTg::SmoothSharpStatus(short end, double& value) const {
-  const VekGuidePair& guides = state_->RequireGuides();
-  const double bounds[4] = {guides.GetBound(0, false), guides.GetBound(0, true), guides.GetBound(1, false),
-                            guides.GetBound(1, true)};
+  const double* const bounds = state_->RequireGuides().GetBounds();
   const VekTolerance& tolerance = GetModelTolerance();
   value = VekBiPCrvSmoothSharpFuncX(state_->configuration.Get(), state_->guides, bounds, state_->threshold, tolerance)
               .Eval(end != 0 ? 1. : 0.);
@@ -257,8 +253,8 @@ bool VekIntersectionSurSurTg::ValidateInputs() {
     if (ValidateInit(params, state.inits[i].guidePosition, false, false, status) != 0) return false;
   }
   for (short end = 0; end < 2; ++end) {
-    const auto count = std::count_if(state.inits.begin(), state.inits.end(),
-                                     [&](const VekSurSurTgInit& init) { return init.guidePosition == end; });
+    const auto count =
+        std::ranges::count_if(state.inits, [&](const VekSurSurTgInit& init) { return init.guidePosition == end; });
     if (SmoothSharpStatus(end) == 0 && (isRecent ? count != 1 : count == 0)) return false;
   }
   return true;

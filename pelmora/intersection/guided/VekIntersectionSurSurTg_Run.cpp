@@ -222,7 +222,7 @@ void TangentRun::FindCurves() {
     const double at = guides_.FindStation(pair_.EvalPoint(x)), near = pair_.resolution / guides_.GetLength();
     if (at > ends[0] + near && at < ends[1] - near) cuts.push_back(at);
   }
-  std::sort(cuts.begin(), cuts.end());
+  std::ranges::sort(cuts);
   cuts.push_back(ends[1]);
   for (size_t i = 0; i + 1 < cuts.size(); ++i) {
     const bool isEnd[2] = {i == 0, i + 2 == cuts.size()};
@@ -242,14 +242,13 @@ void TangentRun::FindCurves() {
       continue;
     for (size_t i = 0; i < state_.curves.size(); ++i) state_.GetCurve(i)->ForgetInit(number);
   }
-  std::stable_sort(state_.curves.begin(), state_.curves.end(),
-                   [](const VekSurSurCurveRef& a, const VekSurSurCurveRef& b) {
-                     const auto rank = [](const VekSurSurCurveRef& curve) {
-                       return std::min<int>(static_cast<VekSurSurTgResultCurve*>(curve.Get())->GetResultKind(),
-                                            VekIntersectionSurSurTg::MainEdge);
-                     };
-                     return rank(a) < rank(b);
-                   });
+  std::ranges::stable_sort(state_.curves, [](const VekSurSurCurveRef& a, const VekSurSurCurveRef& b) {
+    const auto rank = [](const VekSurSurCurveRef& curve) {
+      return std::min<int>(static_cast<VekSurSurTgResultCurve*>(curve.Get())->GetResultKind(),
+                           VekIntersectionSurSurTg::MainEdge);
+    };
+    return rank(a) < rank(b);
+  });
 }
 
 // One curve between two stations of the guides; two where it leaves the surfaces in between.
@@ -342,8 +341,8 @@ void TangentRun::SnapToBorders(std::vector<VekContactNode>& nodes) const {
   for (int k = 0; k < 4; ++k)
     for (const double border : {pair_.domain.GetMin(k), pair_.domain.GetMax(k)}) {
       const double near = kNear * pair_.resolution / pair_.speed[k];
-      if (std::any_of(nodes.begin(), nodes.end(),
-                      [&](const VekContactNode& node) { return !(std::fabs(node.x[k] - border) <= near); }))
+      if (std::ranges::any_of(nodes,
+                              [&](const VekContactNode& node) { return !(std::fabs(node.x[k] - border) <= near); }))
         continue;
       for (VekContactNode& node : nodes) node.x[k] = border, node.first[k] = node.second[k] = 0;
     }
@@ -409,9 +408,8 @@ std::vector<VekSurSurTgResultCurve::Init> TangentRun::FindInits(const std::vecto
       break;
     }
   }
-  std::stable_sort(met.begin(), met.end(), [](const Met& a, const Met& b) {
-    return a.piece != b.piece ? a.piece < b.piece : a.station < b.station;
-  });
+  std::ranges::stable_sort(
+      met, [](const Met& a, const Met& b) { return a.piece != b.piece ? a.piece < b.piece : a.station < b.station; });
   const auto isAt = [&](const Met& one, size_t piece, double station) {
     return one.piece == piece &&
            std::fabs(one.station - station) * pieces[piece].line->GetGuides().GetLength() <= allowed;

@@ -160,7 +160,7 @@ bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* dire
     if (!pair.IsSamePlace((*track)[end], x)) continue;
     isEnd = true;
     // On a crease the curve ends on one side only, however sharply it turns there.
-    if (std::any_of(pair.creases.begin(), pair.creases.end(), [&](const VekCrease& crease) {
+    if (std::ranges::any_of(pair.creases, [&](const VekCrease& crease) {
           return ((*track)[end][crease.k] < crease.value) != (x[crease.k] < crease.value);
         }))
       continue;
@@ -425,10 +425,10 @@ bool VekIntersectionSurSurWithInits::MarchFromPole(size_t init) {
         }
       }
       const auto isKnown = [&](VekSurSurCurveRef& curve) {
-        return std::any_of(twins.begin(), twins.end(),
-                           [&](const auto& twin) { return IsFollowed(*curve.Get(), twin.data(), tangents, false); });
+        return std::ranges::any_of(
+            twins, [&](const auto& twin) { return IsFollowed(*curve.Get(), twin.data(), tangents, false); });
       };
-      if (std::any_of(state_->curves.begin(), state_->curves.end(), isKnown)) continue;
+      if (std::ranges::any_of(state_->curves, isKnown)) continue;
       VekSurSurResultPoint* const point = StorePointSolution(find.x, PtBothWays, InitPole);
       if (!point) continue;
       point->SetTangent(tangents);
@@ -497,7 +497,7 @@ void VekIntersectionSurSurWithInits::MarchFrom(size_t init, const double* tangen
     std::vector<int> all{main};
     for (int i = 0; i < members.GetNumberOfElements(); ++i) all.push_back(members.GetElement(i));
     std::erase_if(all, [&](int i) { return i < 0 || i >= inits_->GetNumberOfInits(); });
-    const bool isMet = std::any_of(all.begin(), all.end(), [&](int i) {
+    const bool isMet = std::ranges::any_of(all, [&](int i) {
       return static_cast<size_t>(i) != init &&
              std::any_of(state_->curves.begin() + static_cast<long>(std::min(before, state_->curves.size())),
                          state_->curves.end(), [&](VekSurSurCurveRef& curve) {
@@ -617,7 +617,7 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
     }
     for (const bool isLast : {false, true})
       if (!isMet[isLast]) met.emplace_back(isLast ? last : 0, state_->numberOfIndexes++);
-    std::sort(met.begin(), met.end());
+    std::ranges::sort(met);
     VekSurSurInits::Visits& visits = inits_->visits.emplace_back();
     for (const auto& [position, number] : met) visits.positions.push_back(position), visits.numbers.AddElement(number);
     curve->SetIndexes(visits.numbers.GetFirst(), visits.numbers.GetLast());

@@ -40,7 +40,7 @@ Stops FindStops(const VekSurSurPair& pair, const VekSurSurInits& in, const VekCo
     else
       stops.push_back({station, static_cast<int>(i), ends});
   }
-  std::sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.station < b.station; });
+  std::ranges::sort(stops, [](const Stop& a, const Stop& b) { return a.station < b.station; });
   return stops;
 }
 
@@ -105,8 +105,7 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
     const VekContactLine line(pair, along, kSharp, pair.resolution);
     if (!along.RunSideBySide()) continue;
     const Stops stops = FindStops(pair, in, line);
-    const auto own =
-        std::find_if(stops.begin(), stops.end(), [&](const Stop& stop) { return stop.rank == static_cast<int>(init); });
+    const auto own = std::ranges::find_if(stops, [&](const Stop& stop) { return stop.rank == static_cast<int>(init); });
     if (own == stops.end()) continue;
     const int sense = FindSense(pair, line, own->station, x, tangent);
     if (sense == 0) continue;
@@ -124,8 +123,9 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
     const auto isKnown = [&](const auto& begin, const auto& end) {
       double middle[4];
       return begin == end || (line.Find(0.5 * (begin->station + end->station), middle) &&
-                              std::any_of(state_->curves.begin(), state_->curves.end(),
-                                          [&](VekSurSurCurveRef& curve) { return curve->IsContaining(middle) == 2; }));
+                              std::ranges::any_of(state_->curves, [&](VekSurSurCurveRef& curve) {
+                                return curve->IsContaining(middle) == 2;
+                              }));
     };
     if (isKnown(first, own)) first = own;
     if (isKnown(own, last)) last = own;
@@ -162,9 +162,7 @@ bool VekIntersectionSurSurWithInits::MarchInexactContactFrom(size_t init) {
     return std::max(pair.ComputeGap(ends[0]), pair.ComputeGap(ends[1])) > kParting * pair.resolution;
   };
   const auto begin = state_->curves.begin() + static_cast<long>(curves);
-  if (std::none_of(begin, state_->curves.end(), parts) &&
-      std::any_of(state_->curves.begin(), state_->curves.end(), isMet))
-    return true;
+  if (std::none_of(begin, state_->curves.end(), parts) && std::ranges::any_of(state_->curves, isMet)) return true;
   state_->curves.erase(begin, state_->curves.end());
   state_->points.resize(points);
   return false;

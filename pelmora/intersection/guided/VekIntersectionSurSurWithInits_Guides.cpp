@@ -90,7 +90,7 @@ std::vector<VekSurSurGuides::Init> ListInits(const VekSurSurGuides& guides, int 
 void AddMissingEnds(const VekSurSurGuides& guides, std::vector<VekSurSurGuides::Init>& inits, short added[2]) {
   for (const short end : {short{-1}, short{1}}) {
     const auto find = [&](short kind) {
-      return std::find_if(inits.begin(), inits.end(), [&](const auto& init) { return init.kind == kind; });
+      return std::ranges::find_if(inits, [&](const auto& init) { return init.kind == kind; });
     };
     if (find(static_cast<short>(2 * end)) == inits.end() || find(end) != inits.end()) continue;
     VekSurSurGuides::Init init{-1, end};

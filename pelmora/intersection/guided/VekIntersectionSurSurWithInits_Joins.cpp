@@ -113,8 +113,7 @@ void VekIntersectionSurSurWithInits::ConnectInits() {
   for (size_t i = 0; i < inits_->starts.size(); ++i) {
     VekSurSurInits::Start& exit = inits_->starts[i];
     if (!exit.isUsable || static_cast<int>(i) == first ||
-        std::any_of(state_->curves.begin(), state_->curves.end(),
-                    [&](VekSurSurCurveRef& curve) { return curve->IsContaining(exit.x) != 0; }))
+        std::ranges::any_of(state_->curves, [&](VekSurSurCurveRef& curve) { return curve->IsContaining(exit.x) != 0; }))
       continue;
     // Not against the direction in which the start is to be left.
     double tangents[4 * 3], along = 0;
@@ -187,7 +186,7 @@ void VekIntersectionSurSurWithInits::InterOpCheckAndCorrectSolution() {
       const double last = state_->curves[i]->GetDefinitionPoints()->GetNumberOfPoints() - 1;
       state_->curves[i]->Reverse();
       visits.numbers.Invert();
-      std::reverse(visits.positions.begin(), visits.positions.end());
+      std::ranges::reverse(visits.positions);
       for (double& position : visits.positions) position = last - position;
     }
     ++i;

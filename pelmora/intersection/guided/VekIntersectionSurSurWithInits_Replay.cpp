@@ -315,8 +315,7 @@ void VekIntersectionSurSurWithInits::DumpOutput(VekOzmOutput& out) {
     return curve.IsTangentResultCurve() ? static_cast<VekSurSurTgResultCurve&>(curve).GetHookIndex() : -1;
   };
   if (!inits_->guides.empty())
-    out << (std::any_of(state_->curves.begin(), state_->curves.end(),
-                        [&](VekSurSurCurveRef& curve) { return getHook(*curve.Get()) >= 0; })
+    out << (std::ranges::any_of(state_->curves, [&](VekSurSurCurveRef& curve) { return getHook(*curve.Get()) >= 0; })
                 ? "SurSurTg is successful"
                 : "SurSurTg has FAILED");
   const int current = state_->curve;

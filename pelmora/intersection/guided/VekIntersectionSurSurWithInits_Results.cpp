@@ -61,7 +61,7 @@ void VekIntersectionSurSurWithInits::GetExitPoints(VekSetOfCrvParams*& params) {
   const VekMathSetOfLongs& numbers = *GetExitNumero();
   std::vector<std::pair<int, int>> sorted;  // with their place on the curve
   for (int i = 0; i < numbers.GetNumberOfElements(); ++i) sorted.emplace_back(numbers.GetElement(i), i);
-  std::sort(sorted.begin(), sorted.end());
+  std::ranges::sort(sorted);
   const VekEdgeCurve* const edge = state_->curves[static_cast<size_t>(state_->curve)]->GetEdgeCurve(1);
   auto found = std::make_unique<VekSetOfCrvParams>();
   for (const auto& [number, i] : sorted) {

@@ -184,8 +184,7 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   const int level =
       GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::InitializeStartingPoints");
   const bool isRecent = level >= VekOzmVersionLevel_IntersectionSurSurWithInits_TwoInitDeformation;
-  const bool movesBoth = inits_->signs.size() == 2 &&
-                         std::none_of(inits_->signs.begin(), inits_->signs.end(), isBent) &&
+  const bool movesBoth = inits_->signs.size() == 2 && std::ranges::none_of(inits_->signs, isBent) &&
                          (isRecent ? inits_->spec == SpecFillet : inits_->spec != SpecInterOp);
   VekPlacesInSpace places;
   std::vector<size_t> ranks;  // of the starts there

@@ -46,7 +46,7 @@ VekEdgeCurve* VekSurSurTgResultCurve::CreateIntCurve() {
 void VekSurSurTgResultCurve::Reverse() {
   RemoveEdgePoints();
   VekSurSurResultCurve::Reverse();
-  std::reverse(inits_.begin(), inits_.end());
+  std::ranges::reverse(inits_);
 }
 
 void VekSurSurTgResultCurve::SetDefinitionPoints(VekMathSetOfPointsND* owned) {
@@ -92,8 +92,7 @@ void VekSurSurTgResultCurve::GetInitNumbers(VekMathSetOfLongs& numbers) const {
 }
 
 void VekSurSurTgResultCurve::GetExitPoint(int number, VekCrvParam& param) {
-  const auto found =
-      std::find_if(inits_.begin(), inits_.end(), [&](const Init& init) { return init.number == number; });
+  const auto found = std::ranges::find_if(inits_, [&](const Init& init) { return init.number == number; });
   const VekEdgeCurve* const edge = GetEdgeCurve(1);
   if (found == inits_.end() || !edge)
     VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Numero errone", "GetExitPoint");
@@ -107,8 +106,7 @@ void VekSurSurTgResultCurve::GetExitPoint(int number, VekCrvParam& param) {
 }
 
 bool VekSurSurTgResultCurve::RenumberInits(const VekMathSetOfLongs& map, int& next) {
-  if (std::any_of(inits_.begin(), inits_.end(),
-                  [&](const Init& init) { return init.number >= map.GetNumberOfElements(); }))
+  if (std::ranges::any_of(inits_, [&](const Init& init) { return init.number >= map.GetNumberOfElements(); }))
     return false;
   for (Init& init : inits_) init.number = init.number < 0 ? next++ : map.GetElement(init.number);
   SetIndexes(inits_.front().number, inits_.back().number);

@@ -73,8 +73,8 @@ bool VekHomotopy::Extend(VekMathSystem& system, VekMathIntervalND& box, std::vec
   constexpr double kAtBorder = 1e-3;  // of the box: what stopped farther inside was not stopped by it
   const double border = face % 2 ? box.GetMax(along) : box.GetMin(along);
   if (std::fabs(x[along] - border) > kAtBorder * box.GetInterval(along).Length()) return false;
-  const auto support = std::find_if(supports.begin(), supports.end(),
-                                    [&](const Support& s) { return along == s.at || along == s.at + 1; });
+  const auto support =
+      std::ranges::find_if(supports, [&](const Support& s) { return along == s.at || along == s.at + 1; });
   if (support == supports.end() || ++support->extensions > 2) return false;
   VekSurface* const surface = support->surface;
   const int at = support->at, side = face - 2 * at;

@@ -154,8 +154,7 @@ std::vector<VekCellPairPlace> VekIntersectionMultiSurfaceCx1::LocateOnBoth(int p
       pairs.push_back({a.Evaluate(*grids_[0]).DistanceTo(b.Evaluate(*grids_[1])),
                        {{{a.cell[0], a.cell[1]}, {b.cell[0], b.cell[1]}}, {a.uv[0], a.uv[1], b.uv[0], b.uv[1]}}});
   const double resolution = GetFactory()->GetResolution();
-  std::stable_sort(pairs.begin(), pairs.end(),
-                   [&](const auto& a, const auto& b) { return a.first < b.first - resolution; });
+  std::ranges::stable_sort(pairs, [&](const auto& a, const auto& b) { return a.first < b.first - resolution; });
   std::vector<VekCellPairPlace> places;
   for (const auto& [gap, place] : pairs) places.push_back(place);
   return places;
@@ -299,7 +298,7 @@ void VekIntersectionMultiSurfaceCx1::TryFromMiddle(const std::vector<int>& betwe
   const size_t middle = between.size() / 2;
   if (between.size() <= kFew || LocateOnBoth(between[middle]).empty()) return;
   const auto countMet = [&](const std::vector<VekCurve*>& curves) {
-    return std::count_if(between.begin(), between.end(), [&](int i) {
+    return std::ranges::count_if(between, [&](int i) {
       return FindNearest(points_[static_cast<size_t>(i)], curves, 0).distance <= kFar * GetFactory()->GetResolution();
     });
   };
@@ -321,7 +320,7 @@ bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
   }
   if (!isInitOn && !isExitOn) {  // from the first point on the grids, to either side
     const auto isOn = [&](int i) { return !LocateOnBoth(i).empty(); };
-    const auto start = std::find_if(between.begin(), between.end(), isOn);
+    const auto start = std::ranges::find_if(between, isOn);
     if (start == between.end()) return false;
     WalkBothWays(between, static_cast<size_t>(start - between.begin()));
     CutNear(GetInit()), CutNear(GetExit());

@@ -356,7 +356,7 @@ bool VekMultiSurfaceWalk::Enter(VekCellPairPlace& place, const VekCellPairPlace&
 
 std::vector<VekCurve*> VekMultiSurfaceWalk::CreateCurves() {
   VekOwnedCurves curves(factory_, {});
-  if (isBackward_) std::reverse(pieces_.begin(), pieces_.end());
+  if (isBackward_) std::ranges::reverse(pieces_);
   for (const Piece& piece : pieces_) {
     piece.intersection->BeginningCurve();
     for (int i = 0; i <= piece.curve; ++i) piece.intersection->NextCurve();

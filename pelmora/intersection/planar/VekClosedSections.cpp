@@ -75,7 +75,7 @@ std::vector<double> FindRulings(Wave wave, double near, double same, const Stret
   constexpr double kRounding = 1e-10;
   VekAngularSection::Solve(wave, turn.start - kRounding, turn.end + kRounding, angles);
   for (double& angle : angles) angle = std::clamp(angle, turn.start, turn.end);
-  std::sort(angles.begin(), angles.end());
+  std::ranges::sort(angles);
   for (size_t i = 1; i < angles.size();)
     if (angles[i] - angles[i - 1] <= same)
       angles[i - 1] = 0.5 * (angles[i - 1] + angles[i]), angles.erase(angles.begin() + static_cast<long>(i));
@@ -89,7 +89,7 @@ std::vector<double> FindRulings(Wave wave, double near, double same, const Stret
 VekPlaneSection::Parts Join(VekPlaneSection::Parts a, const VekPlaneSection::Parts& b) {
   std::vector<Stretch>& all = a.stretches;
   all.insert(all.end(), b.stretches.begin(), b.stretches.end());
-  std::sort(all.begin(), all.end(), [](const Stretch& s, const Stretch& t) { return s.start < t.start; });
+  std::ranges::sort(all, [](const Stretch& s, const Stretch& t) { return s.start < t.start; });
   for (size_t i = 1; i < all.size();)
     if (all[i].start <= all[i - 1].end)
       all[i - 1].end = std::max(all[i - 1].end, all[i].end), all.erase(all.begin() + static_cast<long>(i));
@@ -97,7 +97,7 @@ VekPlaneSection::Parts Join(VekPlaneSection::Parts a, const VekPlaneSection::Par
       ++i;
   a.touches.insert(a.touches.end(), b.touches.begin(), b.touches.end());
   std::erase_if(a.touches, [&](double t) {
-    return std::any_of(all.begin(), all.end(), [&](const Stretch& s) { return t >= s.start && t <= s.end; });
+    return std::ranges::any_of(all, [&](const Stretch& s) { return t >= s.start && t <= s.end; });
   });
   return a;
 }
@@ -218,7 +218,7 @@ bool VekClosedSections::FindThroughApex(const Rulings& line, const Sheet& sheet,
   const double v = std::clamp(vMap_.ToParameter(apex), own_[1].low[1], own_[1].high[1]);
   // The apex is no border: a ruling that ends there goes on in the other one.
   const size_t vRank = planeSide_ == 0 ? 3 : 1;
-  if (std::any_of(lines.begin(), lines.end(), [&](const Line& one) {
+  if (std::ranges::any_of(lines, [&](const Line& one) {
         return std::min(std::fabs(one.start[vRank] - vMap_.ToParameter(apex)),
                         std::fabs(one.end[vRank] - vMap_.ToParameter(apex))) <= epsilon * std::fabs(vMap_.unit);
       }))
@@ -306,10 +306,9 @@ bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& 
   else
     parts[0] = isSame ? parts[1] : find(own_[0], onPlane_[0]);
   const auto passes = [&](double start, double end) {
-    return std::any_of(parts[1].stretches.begin(), parts[1].stretches.end(),
-                       [&](const Stretch& s) { return s.start <= end && s.end >= start; }) ||
-           std::any_of(parts[1].touches.begin(), parts[1].touches.end(),
-                       [&](double at) { return at >= start && at <= end; });
+    return std::ranges::any_of(parts[1].stretches,
+                               [&](const Stretch& s) { return s.start <= end && s.end >= start; }) ||
+           std::ranges::any_of(parts[1].touches, [&](double at) { return at >= start && at <= end; });
   };
   const auto addPoint = [&](double angle) {
     double values[3];

@@ -118,12 +118,11 @@ void VekIntersectionPlnPlnCx2::StorePieces(const VekLimitedPlanes& planes, const
   size_t next = starts_.size();
   for (const Place& end : ends) {
     const VekMathPoint p = planes.EvalPoint(0, end);
-    const bool isKnown = std::any_of(cuts.begin(), cuts.end(), [&](const Cut& cut) {
-      return (planes.EvalPoint(0, *cut.place) - p).Norm() < resolution;
-    });
+    const bool isKnown = std::ranges::any_of(
+        cuts, [&](const Cut& cut) { return (planes.EvalPoint(0, *cut.place) - p).Norm() < resolution; });
     if (!isKnown) add(end, next++);
   }
-  std::stable_sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) { return a.position < b.position; });
+  std::ranges::stable_sort(cuts, [](const Cut& a, const Cut& b) { return a.position < b.position; });
   const bool isForward = along * planes.GetAcross() > 0;
   const auto asks = [&](int index, bool leaves) {
     if (index >= static_cast<int>(starts_.size())) return false;

@@ -231,8 +231,7 @@ void VekIntersectionPlnSurCx2::FindLoopSolutions() {
 
 int VekIntersectionPlnSurCx2::GetNumberOfCurveSolutions() {
   VekGetDebugTrace() << " WARNING : use GetNumberOfCurves method instead of"
-                     << " GetNumberOfCurvesSolutions "
-                     << "\n";
+                     << " GetNumberOfCurvesSolutions \n";
   return GetNumberOfCurves();
 }
 

@@ -14,7 +14,7 @@ VekPlaneSection::Parts VekPlaneSection::FindParts(double low, double high, const
   const double first = low - bounds.neighbourhoodOfEnds, last = high + bounds.neighbourhoodOfEnds;
   std::vector<double> cuts = {first, low, high, last};
   FindCuts(first, last, bounds, cuts);
-  std::sort(cuts.begin(), cuts.end());
+  std::ranges::sort(cuts);
   Parts parts;
   std::vector<double> beyond;  // middles of the intervals outside the ends
   for (size_t i = 0; i + 1 < cuts.size(); ++i) {
@@ -38,9 +38,10 @@ VekPlaneSection::Parts VekPlaneSection::FindParts(double low, double high, const
   for (const double cut : cuts) {
     if (cut < low || cut > high) continue;
     const double same = 1e-12 * (high - low);
-    const bool isKnown = std::any_of(parts.stretches.begin(), parts.stretches.end(),
-                                     [&](const Stretch& s) { return cut >= s.start - same && cut <= s.end + same; }) ||
-                         (!parts.touches.empty() && cut - parts.touches.back() <= same);
+    const bool isKnown =
+        std::ranges::any_of(parts.stretches,
+                            [&](const Stretch& s) { return cut >= s.start - same && cut <= s.end + same; }) ||
+        (!parts.touches.empty() && cut - parts.touches.back() <= same);
     if (isKnown) continue;
     if (IsInside(cut, bounds, bounds.margin))
       parts.touches.push_back(cut);

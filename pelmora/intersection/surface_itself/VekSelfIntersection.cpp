@@ -71,7 +71,7 @@ void VekSelfIntersection::FollowBorder(int unknown, double value, const double* 
     if (std::fabs(place[k] - near[k]) * pair.speed[k] > pair.resolution) return;  // beyond the limits
   }
   const auto passes = [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place) != 0; };
-  if (std::any_of(state_->curves.begin(), state_->curves.end(), passes)) return;
+  if (std::ranges::any_of(state_->curves, passes)) return;
   const VekMathInterval range = pair.domain.GetInterval(unknown ^ 1);
   std::unique_ptr<VekSurSurResultCurve> curve = VekFollowLine(state_->pair, unknown, place, range, CurveOnBorder);
   if (!curve) {
@@ -112,7 +112,7 @@ void VekSelfIntersection::ComputeConfusedFaces() {
     };
     // Beyond the edge of a fold its border runs on with each place and itself.
     const bool isTrivial = std::all_of(x, x + 3, [&](const double* place) { return fold.IsTrivial(place); });
-    if (isTrivial || std::any_of(regions.begin(), regions.end(), holds)) curve->_RemovalMark = 1;
+    if (isTrivial || std::ranges::any_of(regions, holds)) curve->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
 }
@@ -177,10 +177,8 @@ int VekSelfIntersection::CleanSolutions() {
                     [&](const auto& other) {
                       return !other->HasAnyStatus() && RequirePair().IsSamePoint(other->GetUVRSPtr(), place.x);
                     }) ||
-        std::any_of(curves.begin(), curves.end(),
-                    [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place.x); }) ||
-        std::any_of(state_->regions.begin(), state_->regions.end(),
-                    [&](const auto& region) { return IsPointInLoop(place.x, *region); });
+        std::ranges::any_of(curves, [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place.x); }) ||
+        std::ranges::any_of(state_->regions, [&](const auto& region) { return IsPointInLoop(place.x, *region); });
     if (isDouble) points[i]->SetStatus(VekSurSurResultPoint::Rejected);
   }
   std::erase_if(points, [](const auto& point) { return point->HasAnyStatus(); });

@@ -85,7 +85,7 @@ VekIntersectionTriSurImp::Roles VekIntersectionTriSurImp::ChooseRoles() const {
   }
   Roles roles = {0, 1, 2};
   if (std::count(ranks, ranks + 3, 1) == 3) return {0, 2, 1};
-  std::stable_sort(roles.begin(), roles.end(), [&](size_t a, size_t b) { return ranks[a] < ranks[b]; });
+  std::ranges::stable_sort(roles, [&](size_t a, size_t b) { return ranks[a] < ranks[b]; });
   return roles;
 }
 
@@ -188,8 +188,8 @@ void VekIntersectionTriSurImp::SolveCurves(VekIntersectionSurSur& pair, const Ro
   // At a seam, the next curve of the pair, or the other end of the same one, only touches the third surface there.
   std::erase_if(solutions_, [&](const Solution& solution) {
     const VekMathPoint point = surfaces_[0]->EvalPoint(solution[0]);
-    return std::any_of(sharedEnds.begin(), sharedEnds.end(),
-                       [&](const VekMathPoint& end) { return end.DistanceTo(point) <= 2 * resolution_; });
+    return std::ranges::any_of(sharedEnds,
+                               [&](const VekMathPoint& end) { return end.DistanceTo(point) <= 2 * resolution_; });
   });
   places_ = {};
   for (const Solution& solution : solutions_) places_.Add(surfaces_[0]->EvalPoint(solution[0]));
