@@ -102,6 +102,19 @@ VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b,
   return x;
 }
 
+// Where a chord passes both seams, it leads through one more turn of the limits between them. Returns the middle of
+// that part as a share of the chord, nothing where it is too short to be told.
+std::optional<double> VekCutterLimits::FindBetweenSeams(const Stop& a, const Stop& b) const {
+  const Window from = GetWindow(a.on), to = GetWindow(b.on);
+  double shares[2];
+  for (const size_t k : {0, 1}) {
+    if (!isSeam_[k] || from.low[k] == to.low[k]) return std::nullopt;
+    shares[k] = (std::max(from.low[k], to.low[k]) - a.on[k]) / (b.on[k] - a.on[k]);
+  }
+  if (std::abs(shares[0] - shares[1]) * heights_.GetLength(a.at, b.at) <= pair_.resolution) return std::nullopt;
+  return 0.5 * (shares[0] + shares[1]);
+}
+
 // Adds places until the line passes a border of the limits at most once between two of them, and turns by a small angle
 // around the axis. `sag`: how far it may lie beside the chord.
 void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, Stops& stops) const {
@@ -131,9 +144,10 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, 
   if ((isIn || isOut) && !turns) return stops.push_back(b);
   double share = 0.5;
   if (isKnown && !turns) {  // the chord is as good, and may lead through a corner
-    if (IsInside(GetWindow(a.on), a) || IsInside(GetWindow(b.on), b)) return stops.push_back(b);
-    share = std::clamp(0.5 * (from + to), 0., 1.);
-    if ((to - from) * length <= pair_.resolution) {
+    const std::optional<double> between = FindBetweenSeams(a, b);
+    if (!between && (IsInside(GetWindow(a.on), a) || IsInside(GetWindow(b.on), b))) return stops.push_back(b);
+    share = between.value_or(std::clamp(0.5 * (from + to), 0., 1.));
+    if (!between && (to - from) * length <= pair_.resolution) {
       Stop corner = MakeStop(Lerp(a.at, b.at, share), a.on);
       corner.isTouch = true;
       if (IsInside(GetWindow(corner.on), corner)) stops.push_back(corner);

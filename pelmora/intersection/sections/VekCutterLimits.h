@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "VekCutterMap.h"
@@ -50,6 +51,7 @@ class VekCutterLimits {
   }
   bool IsInside(const Window& window, const Stop& stop) const;
   Place FindOnLine(const Stop& a, const Stop& b, double share, bool isStraight) const;
+  std::optional<double> FindBetweenSeams(const Stop& a, const Stop& b) const;
   Stops Divide(const std::vector<Place>& places, bool isStraight) const;
   void Divide(Stop a, Stop b, const Place& sag, bool isStraight, Stops& stops) const;
   void GoToPole(const Stop& pole, bool isStraight, Stops& part) const;

@@ -114,3 +114,22 @@ TEST(CurvedSections, TouchTheEndOfAPipeInSinglePlaces) {
     }
   }
 }
+
+// Between the two seams lies a short part of the line.
+TEST(CurvedSections, PassBothSeamsOfARingWithinAShortWay) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const ring = m.factory->CreateTorus(VekMathAxis(VekMathPoint(), x, y, z), 20, 0, Vek2PI, 5, 0, Vek2PI),
+                    *const sheet = MakeSheet(m, VekMathPoint(0, 0.02, 0), x, (y + z) * std::sqrt(0.5));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, ring, sheet, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 4);
+  while (op->NextCurve()) {
+    const VekPCurve* const onRing = op->GetPCurve(0);
+    for (const double share : {0., 0.5, 1.}) {
+      VekCrvParam at;
+      at.SetParam(share, onRing->GetLimits());
+      EXPECT_TRUE(ring->GetLimits().IsContaining(onRing->GetSurParam(at), m.factory->GetResolution()));
+    }
+  }
+}
