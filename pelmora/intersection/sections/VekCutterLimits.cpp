@@ -4,6 +4,7 @@
 
 #include "VekBisect.h"
 #include "VekFindPeak.h"
+#include "VekFindSignChange.h"
 #include "VekSurSurPair.h"
 
 static VekCutterLimits::Place Lerp(const VekCutterLimits::Place& a, const VekCutterLimits::Place& b, double s) {
@@ -237,14 +238,25 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
                                                                  size_t& end) const {
   const auto getExcess = [&](const Stop& stop) { return GetExcess(window, stop); };
   const bool isCut[] = {first > 0, last + 1 < stops.size()};
+  const double rounding = 1e-6 * pair_.resolution;
   const auto cut = [&](double most) {  // what is no farther outside
     size_t i = first, j = last;
     while (isCut[0] && i < j && getExcess(stops[i]) > most) ++i;
     while (isCut[1] && i < j && getExcess(stops[j]) > most) --j;
     const auto findEnd = [&](const Stop& inside, const Stop& outside) {
       const auto find = [&](double s) { return FindOnLine(inside, outside, s, isStraight); };
-      const auto isIn = [&](double s) { return getExcess(MakeStop(find(s), inside.on)) <= most; };
-      return find(VekBisect<40>(0, 1, isIn).inside);
+      const auto eval = [&](double s, double& beyond) {
+        beyond = getExcess(MakeStop(find(s), inside.on)) - most;
+        if (std::abs(beyond) <= rounding) beyond = 0;
+        return true;
+      };
+      double ends[2];
+      eval(0, ends[0]), eval(1, ends[1]);
+      if (ends[0] < -heights_.GetHair() && ends[1] > 0)
+        return find(VekFindSignChange({0, ends[0]}, {1, ends[1]}, eval));
+      // Along a limit, the excess does not tell how far it is to the end.
+      return find(
+          VekBisect<40>(0, 1, [&](double s) { return getExcess(MakeStop(find(s), inside.on)) <= most; }).inside);
     };
     end = j + 1;
     std::vector<Place> part;
@@ -255,9 +267,8 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
   };
   const Stop& inmost = *std::ranges::min_element(&stops[first], &stops[last] + 1, {}, getExcess);
   const double least = getExcess(inmost), hair = heights_.GetHair();
-  constexpr double kRounding = 1e-6;  // in resolutions
   if (isSeam_[GetExcess(window, inmost, 0) >= GetExcess(window, inmost, 1) ? 0 : 1])
-    return cut(std::max(least, 0.) + kRounding * pair_.resolution);
+    return cut(std::max(least, 0.) + rounding);
   if (least < -hair) return cut(0);
   const std::vector<Place> part = cut(least + hair);
   if (!isCut[0] && !isCut[1]) return part;
