@@ -119,6 +119,7 @@ class VekSurSurSearch {
   Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, int shared, double* x,
                    Room& room) const;
   bool HoldsContactOnly(const Cell& a, const Cell& b, const VekCellGap& gap, double* x) const;
+  bool MoveAcross(const Cell& a, const Cell& b, int moved, double* x) const;
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   void MoveInside(double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;

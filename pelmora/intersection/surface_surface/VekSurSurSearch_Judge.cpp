@@ -181,9 +181,7 @@ bool VekSurSurSearch::HoldsContactOnly(const Cell& a, const Cell& b, const VekCe
     double start[4];
     gap.Locate(0, t, start), gap.Locate(1, t, start + 2);
     std::copy_n(start, 4, x);
-    // Along a parameter line that crosses the contact.
-    VekMoveToCommonNormal(pair_, x, 1 - moved, x[1 - moved]);
-    if (pair_.ComputeGap(x) > kExact * pair_.resolution || !IsNear(start, x, length) ||
+    if (!MoveAcross(a, b, moved, x) || pair_.ComputeGap(x) > kExact * pair_.resolution || !IsNear(start, x, length) ||
         !pair_.system->IsInSingularNeighbourhood(x) ||
         pair_.system->MeasureToCrossing(x) > kBesideContact * pair_.resolution)
       return false;
@@ -194,6 +192,43 @@ bool VekSurSurSearch::HoldsContactOnly(const Cell& a, const Cell& b, const VekCe
     if (pair_.system->GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::OneTangent) return false;
   }
   return true;
+}
+
+// Moves a place beside a contact onto it, along a parameter line of the first surface that crosses it.
+bool VekSurSurSearch::MoveAcross(const Cell& a, const Cell& b, int moved, double* x) const {
+  constexpr int kSteps = 8;
+  for (int n = 0; n < kSteps; ++n) {
+    double p[18], q[18];
+    pair_.surface[0]->EvalJet(a.i, a.j, x[0], x[1], 2, p);
+    pair_.surface[1]->EvalJet(b.i, b.j, x[2], x[3], 2, q);
+    // Jets hold half of the second derivatives by one parameter.
+    const VekMathVector away(p[0] - q[0], p[1] - q[1], p[2] - q[2]), along(p + 3 + 3 * moved),
+        bend = VekMathVector(p + 9 + 6 * moved) * 2, u(q + 3), v(q + 6), uu = VekMathVector(q + 9) * 2, uv(q + 12),
+        vv = VekMathVector(q + 15) * 2, normal = u ^ v;
+    // The second surface has its foot there, and its normal is that of the line.
+    const double f[3] = {-(away * u), -(away * v), -(normal * along)};
+    const double J[9] = {along * u,
+                         away * uu - u * u,
+                         away * uv - u * v,
+                         along * v,
+                         away * uv - u * v,
+                         away * vv - v * v,
+                         normal * bend,
+                         ((uu ^ v) + (u ^ uv)) * along,
+                         ((uv ^ v) + (u ^ vv)) * along};
+    VekMathSmallLu lu;
+    double step[3];
+    if (!lu.Factor(3, J)) return false;
+    lu.Solve(f, step);
+    const double way[4] = {moved ? 0 : step[0], moved ? step[0] : 0, step[1], step[2]};
+    for (int k = 0; k < 4; ++k) x[k] += way[k];
+    const double length = pair_.ComputeLength(way);
+    if (!(length < pair_.reach)) return false;
+    if (length > margin_) continue;
+    for (int k = 0; k < 4; ++k) x[k] = std::clamp(x[k], pair_.domain.GetMin(k), pair_.domain.GetMax(k));
+    return true;
+  }
+  return false;
 }
 
 // Where the surfaces hardly part, rounding moves a place along them, and one at a corner may come to lie outside. It is
