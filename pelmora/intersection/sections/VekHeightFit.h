@@ -19,8 +19,8 @@ struct VekHeightFit {
                           const int degree[2], double* b);
 
   std::vector<Piece> pieces[2];  // none where no polynomials follow the surface, or it is torn between two patches
-  int degree[2];
+  int degree[2] = {};
   std::vector<char> isNear;                        // by u and then by v
   std::vector<std::unique_ptr<double[]>> patches;  // coefficients of those
-  double error;
+  double error = 0;
 };
