@@ -21,6 +21,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
@@ -183,6 +184,42 @@ TEST(RestingBall, TouchesAllOfARing) {
           RunAndMeasure(*(isRingFirst ? model.Create(ring, on, tool) : model.Create(on, ring, tool)), 2);
       EXPECT_EQ(found[0], 2);
       EXPECT_NEAR(found[isRingFirst ? 1 : 2], Vek2PI * (12 + 18), 0.1) << side << isRingFirst;
+    }
+}
+
+// In the tip of a cone a ball touches it all round. Where it rolls round a post and comes by there, it goes straight
+// on: it never turns aside to follow the circle, which is a blend of its own.
+TEST(RestingBall, FitsIntoATipOnItsWay) {
+  constexpr double kBall = 2, kPost = 2, kSlope = 0.4;
+  const double circle = kBall * std::sin(std::atan(kSlope)), behindTip = 2 * std::asin(circle / 2 / (kBall + kPost));
+  const auto locate = [&](double turn, VekMathPoint* contacts) {  // as the ball has turned round the post since the tip
+    const double way = 2 * (kBall + kPost) * std::sin(turn / 2);
+    contacts[0] = VekMathPoint() + VekMathVector(std::sin(turn / 2), std::cos(turn / 2), kSlope) * (way + circle);
+    contacts[1] = VekMathPoint(kPost * std::cos(turn), kPost * std::sin(turn), kSlope * way);
+  };
+  double expected[] = {Vek2PI * circle, 0};
+  constexpr int kSteps = 1000;
+  for (int k = 0; k < kSteps; ++k) {
+    VekMathPoint places[2][2];
+    for (const int i : {0, 1}) locate(std::lerp(-behindTip, VekPI, double(k + i) / kSteps), places[i]);
+    for (const int i : {0, 1}) expected[i] += 2 * places[0][i].DistanceTo(places[1][i]);  // to both sides
+  }
+  for (const double turn : {0., 0.5, 1., 2., 3.})
+    for (const bool isPostFirst : {false, true}) {
+      BlendModel model;
+      VekMathSetOfPoints ends(2);
+      ends.Set(0, {0, 0, 0}), ends.Set(1, {20, 0, 20 * kSlope});
+      VekCurve* const line = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 20}), 0, ends, nullptr);
+      const VekMathAxis upright(VekMathPoint((kBall + kPost) * std::cos(turn), (kBall + kPost) * std::sin(turn), 0),
+                                {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+      const BlendSupport cone{model.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI),
+                              1},
+          post{model.factory->CreateCylinder(upright, kPost, -50, 50, 0, Vek2PI), 1};
+      VekConstantFilletTool tool(model.newest, kBall);
+      const std::vector<double> found =
+          RunAndMeasure(*(isPostFirst ? model.Create(post, cone, tool) : model.Create(cone, post, tool)), 2);
+      EXPECT_NEAR(found[isPostFirst ? 2 : 1], expected[0], 0.02) << turn << isPostFirst;
+      EXPECT_NEAR(found[isPostFirst ? 1 : 2], expected[1], 0.02) << turn << isPostFirst;
     }
 }
 

@@ -415,6 +415,7 @@ bool VekMathMarcher::TryStep(Node& next) {
     next.hasBent = verdict == kTooLong && h <= shortest;
     if (verdict == kAccepted || next.hasBent) {
       const bool crossed = now_.sign * next.sign < 0;
+      if (h <= shortest && !crossed && TurnsAtCrossing(next)) return false;
       double later = factor;
       verdict = crossed ? (MeetsOtherBranch(next) ? kAccepted : kFailed) : CheckMiddle(next, later);
       if (verdict == kTooLong && h <= shortest) verdict = kAccepted;

@@ -71,6 +71,7 @@ class VekMathMarcher {
   Verdict Judge(const Node& next, double& factor);
   Verdict CheckMiddle(const Node& next, double& factor);
   bool MeetsOtherBranch(const Node& next);
+  bool TurnsAtCrossing(const Node& next);
   bool KeepsItsBranch(const double* place, const Node& next);
   void KeepFreeUnknowns(const double* foretold, Node& next);
   bool HoldOnBounds(Node& next);

@@ -72,7 +72,8 @@ bool VekMathMarcher::OnlyTouches(const VekMathArc& arc, double length, Node& nex
   const double sign = next.border % 2 ? 1 : -1, bend = sign * (2 * arc.c[2][k] + length * 6 * arc.c[3][k]);
   double exact[kRoom], t[kRoom];
   std::copy_n(next.x, n_, exact);
-  if (bend >= 0 || !corrector_.Run(exact, next.t)) return false;
+  const bool isCrossing = next.sign == 0;  // there it would take any of the branches for the curve
+  if (bend >= 0 || isCrossing || !corrector_.Run(exact, next.t)) return false;
   corrector_.Tangent(t);
   // At a pole any place is as near.
   if (corrector_.total > 0.1 * length || VekMathDot(n_, t, next.t) < kSameDirection) return false;

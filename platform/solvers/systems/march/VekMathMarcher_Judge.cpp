@@ -171,6 +171,18 @@ bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
   return false;
 }
 
+// Whether the shortest step turns because branches cross there: rounding may part them by less than that, so that each
+// seems to go on in the other one. No group need turn for that, when one of them begins to move.
+bool VekMathMarcher::TurnsAtCrossing(const Node& next) {
+  if (singularStart_ || VekMathDot(n_, now_.t, next.t) > std::cos(kCalmTurn)) return false;
+  double place[kRoom], f[kRoom], norm;
+  std::copy_n(now_.x, n_, place);
+  if (!VekMathFindSingularPlace(s_, ArcLength(now_.x, now_.t, next.x, next.t), place)) return false;
+  s_.Eval(place, f, &corrector_.J);
+  const double allowed = s_.GetCrossingResidual();
+  return s_.IsNull(place, f, norm, &corrector_.J) && norm <= allowed * allowed;
+}
+
 // Whether the march leaves a crossing on the branch on which it came. Branches at a small angle are easily exchanged.
 bool VekMathMarcher::KeepsItsBranch(const double* place, const Node& next) {
   std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
