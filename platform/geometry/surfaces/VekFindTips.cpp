@@ -13,6 +13,7 @@
 #include "VekProcOffsetSurface.h"
 #include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
+#include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
@@ -89,14 +90,15 @@ bool IsSearchable(const VekCurve& profile) {
          support->IsATypeOf(VekNurbsSurfaceType);
 }
 
-// The axis that a surface is turned about, and the parameter along its profile; -1 for other kinds.
+// The axis that a surface is turned about, and the parameter along its profile; -1 for other kinds, and for balls,
+// which end where they meet it.
 int GetTurning(const VekSurface& surface, VekMathAxis& axis) {
   if (const auto* const offset = dynamic_cast<const VekProcOffsetSurface*>(&surface))
     return GetTurning(*offset->GetReferenceSurface(), axis);
   if (const auto* const turned = dynamic_cast<const VekRevolutionSurface*>(&surface))
     return IsSearchable(*turned->GetProfile()) ? (turned->GetAxis(axis), 0) : -1;
   if (const auto* const canonical = dynamic_cast<const VekCanonicalSurface*>(&surface))
-    return canonical->GetAxis(axis), 1;
+    return canonical->GetAxis(axis), canonical->IsATypeOf(VekSphere::kType) ? -1 : 1;
   return -1;
 }
 
