@@ -14,6 +14,8 @@ class VekSurParam;
 class PELMORA_EXPORT VekSurfaceTangentFrame {
  public:
   VekSurfaceTangentFrame(const VekSurface* surface, const VekSurParam& param);
+  // By the derivatives of a surface at the point.
+  VekSurfaceTangentFrame(const VekMathVector& su, const VekMathVector& sv);
   void SetParam(const VekSurParam& param);  // moves the frame to another point
 
   void GetDotProducts(const VekMathVector& v, double ab[2]) const;     // (v * e1, v * e2)
@@ -23,7 +25,9 @@ class PELMORA_EXPORT VekSurfaceTangentFrame {
   void GetTangentVector(const double ab[2], VekMathVector& v) const;   // a e1 + b e2
 
  private:
-  const VekSurface* surface_;
+  void SetTangents();
+
+  const VekSurface* surface_ = nullptr;
   VekMathVector su_, sv_, e1_, e2_;
   VekMath2x2Matrix toParams_, toFrame_;  // inverse to each other
 };

@@ -8,9 +8,17 @@ VekSurfaceTangentFrame::VekSurfaceTangentFrame(const VekSurface* surface, const 
   SetParam(param);
 }
 
+VekSurfaceTangentFrame::VekSurfaceTangentFrame(const VekMathVector& su, const VekMathVector& sv) : su_(su), sv_(sv) {
+  SetTangents();
+}
+
 void VekSurfaceTangentFrame::SetParam(const VekSurParam& param) {
   if (!surface_) return VekOzmnull();
   surface_->EvalFirstDeriv(param, su_, sv_);
+  SetTangents();
+}
+
+void VekSurfaceTangentFrame::SetTangents() {
   const double l1 = su_.Norm();
   e1_ = su_ / l1;
   const double along = sv_ * e1_;

@@ -176,12 +176,15 @@ bool VekSurSurPair::Project(int side, double* x) const {
   const VekMathPoint goal = EvalPoint(side, x);
   for (int n = 0; n < kMostSteps; ++n) {
     double step[4] = {};
-    const VekSurfaceTangentFrame frame(surface[other], CreateParam(other, x));
-    frame.GetParamDirection(goal - EvalPoint(other, x), step + 2 * other);
+    VekSurEvalLocal here;
+    surface[other]->Eval(CreateParam(other, x), VekSurEvalCommand::EvalFirstDeriv, here);
+    const VekSurfaceTangentFrame frame(VekMathVector(here.values + 3), VekMathVector(here.values + 6));
+    const VekMathVector away = goal - VekMathPoint(here.values);
+    frame.GetParamDirection(away, step + 2 * other);
     const double length = ComputeLength(step);
     if (!std::isfinite(length)) return false;  // in a pole
     for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
-    if (length < exact) break;
+    if (length < exact) return away.Norm() <= resolution;  // such a step hardly changes it
   }
   return ComputeGap(x) <= resolution;
 }
@@ -334,8 +337,9 @@ int VekSurSurPair::FindBorder(const double* from, const double* to) const {
 }
 
 double VekSurSurPair::ComputeLength(const double* step) const {
-  return std::max(std::hypot(step[0] * speed[0], step[1] * speed[1]),
-                  std::hypot(step[2] * speed[2], step[3] * speed[3]));
+  double squares[4];
+  for (int k = 0; k < 4; ++k) squares[k] = step[k] * speed[k] * step[k] * speed[k];
+  return std::sqrt(std::max(squares[0] + squares[1], squares[2] + squares[3]));
 }
 
 double VekSurSurPair::GetLineBesidePole(int k, double border) const {
