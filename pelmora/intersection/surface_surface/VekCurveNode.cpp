@@ -13,14 +13,18 @@ bool VekDeriveOnOther(const VekSurSurPair& pair, int side, VekCurveNode& node) {
   const int other = 2 - 2 * side;
   const double *const way = node.first + 2 * side, *const turn = node.second + 2 * side;
   VekMathVector u, v, uu, uv, vv;
-  const VekSurParam at = pair.CreateParam(side, node.x), there = pair.CreateParam(1 - side, node.x);
-  pair.surface[side]->EvalFirstDeriv(at, u, v), pair.surface[side]->EvalSecondDeriv(at, uu, uv, vv);
+  const auto eval = [&](int i) {
+    VekSurEvalLocal here;
+    pair.surface[i]->Eval(pair.CreateParam(i, node.x), VekSurEvalCommand::EvalSecondDeriv, here);
+    here.GetFirstDeriv(u, v), here.GetSecondDeriv(uu, uv, vv);
+  };
+  eval(side);
   const auto getBend = [&](const double* d) {
     return uu * (d[0] * d[0]) + uv * (2 * d[0] * d[1]) + vv * (d[1] * d[1]);
   };
   const VekMathVector first = u * way[0] + v * way[1], second = getBend(way) + u * turn[0] + v * turn[1];
-  pair.surface[1 - side]->EvalSecondDeriv(there, uu, uv, vv);
-  const VekSurfaceTangentFrame frame(pair.surface[1 - side], there);
+  eval(1 - side);
+  const VekSurfaceTangentFrame frame(u, v);
   frame.GetParamDirection(first, node.first + other);
   frame.GetParamDirection(second - getBend(node.first + other), node.second + other);
   return std::isfinite(pair.ComputeLength(node.first) + pair.ComputeLength(node.second));
@@ -43,24 +47,25 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
       for (int k = 0; k < 4; ++k) between.x[k] = 0.5 * (a.x[k] + b.x[k]);
       return find(middle, node) || find(between, node);
     };
-    double away[4];
     // Where a surface leaps there is a gap between neighbouring numbers.
-    bool isFine = middle.param == a.param || middle.param == b.param ||
-                  pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= least || !findMiddle();
-    if (!isFine) {
+    double away[4], error = 0;
+    if (middle.param != a.param && middle.param != b.param && findMiddle()) {
       for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
-      isFine = pair.ComputeLength(away) <= tolerance * pair.resolution;
+      error = pair.ComputeLength(away) / pair.resolution;
     }
-    if (isFine)
+    if (error <= tolerance || pair.EvalPoint(0, a.x).DistanceTo(pair.EvalPoint(0, b.x)) <= least) {
       ++i;
-    else
-      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, node);
+      continue;
+    }
+    constexpr double kHalved = 4;  // times the tolerance: arcs of half the length are up to 64 times as exact
+    nodes.insert(nodes.begin() + static_cast<long>(i) + 1, node);
+    if (error <= kHalved * tolerance) i += 2;
   }
 }
 
 static std::unique_ptr<VekSurSurResultCurve> FollowTrack(const std::shared_ptr<VekSurSurPair>& pair,
                                                          const std::vector<VekCurveNode>& nodes, int creatorFlag) {
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, static_cast<int>(nodes.size()));
   for (const VekCurveNode& node : nodes) {
     double square = 0, unit[4];
     for (const double c : node.first) square += c * c;
@@ -75,7 +80,8 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurS
   auto curve = FollowTrack(pair, nodes, creatorFlag);
   if (curve->IsPLinePLine() || curve->IsPLinePCircle()) return curve;
   std::unique_ptr<VekMathSetOfPointsND> sets[4];
-  for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+  for (int i = 0; i < 4; ++i)
+    sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, static_cast<int>(nodes.size()));
   for (const VekCurveNode& node : nodes) {
     sets[0]->AddPoint(&node.param), sets[1]->AddPoint(node.x);
     sets[2]->AddPoint(node.first), sets[3]->AddPoint(node.second);
