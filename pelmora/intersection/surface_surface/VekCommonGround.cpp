@@ -18,6 +18,12 @@ double VekGroundLine::Locate(const VekMathPoint& place) const {
   return w + Vek2PI * std::round((0.5 * (low + high) - w) / Vek2PI);
 }
 
+double VekGroundLine::DistanceTo(const VekMathPoint& place) const {
+  const VekMathVector away = place - origin;
+  if (radius == 0) return (away - x * (away * x)).Norm();
+  return std::hypot(std::hypot(away * x, away * y) - radius, away * (x ^ y));
+}
+
 bool VekGroundLine::Holds(const VekMathPoint& place, double near) const {
   const double w = Locate(place), beside = near / GetSpeed();
   return w >= low - beside && w <= high + beside;
@@ -30,7 +36,7 @@ void VekGroundLine::AddEnds(const VekGroundLine& a, const VekGroundLine& b, doub
       const auto isKnown = [&](const VekMathPoint& place) {
         return other->DistanceTo(own->Project(place + (end - place) * 0.5)) <= near;
       };
-      if (other->Holds(end, near) && other->DistanceTo(end) <= near && std::ranges::none_of(known, isKnown))
+      if (other->DistanceTo(end) <= near && other->Holds(end, near) && std::ranges::none_of(known, isKnown))
         places.push_back(end + (other->Project(end) - end) * 0.5);
     }
 }
@@ -79,12 +85,12 @@ double VekCommonGround::MeasureHeight(const VekSurSurPair& pair, const VekMathIn
         for (const double t : kShares) {
           at[2 * side] = std::lerp(breaks[0][i], breaks[0][i + 1], s);
           at[2 * side + 1] = std::lerp(breaks[1][j], breaks[1][j + 1], t);
-          const VekMathPoint place = pair.EvalPoint(side, at);
+          VekSurEvalLocal here;
+          pair.surface[side]->Eval(pair.CreateParam(side, at), VekSurEvalCommand::EvalFirstDeriv, here);
+          const VekMathPoint place(here.values);
           highest = std::max(highest, std::fabs(GetHeight(place)));
           if (!(highest <= most)) return HUGE_VAL;
-          VekMathVector u, v;
-          pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, at), u, v);
-          const double up = (u ^ v) * GetNormal(place);
+          const double up = (VekMathVector(here.values + 3) ^ VekMathVector(here.values + 6)) * GetNormal(place);
           if (up == 0 || up * sense < 0) return HUGE_VAL;
           sense = up > 0 ? 1 : -1;
         }
@@ -121,9 +127,9 @@ bool VekCommonGround::FitBall(const VekSurSurPair& pair, const VekMathIntervalND
       for (const double t : kShares) {
         const VekMathPoint place = move(side, s, t);
         const VekMathVector up = GetNormal(place);
-        const double row[4] = {up[0], up[1], up[2], 1};
+        const double row[4] = {up[0], up[1], up[2], 1}, height = GetHeight(place);
         for (int i = 0; i < 4; ++i) {
-          steps[i] += row[i] * GetHeight(place);
+          steps[i] += row[i] * height;
           for (int k = 0; k < 4; ++k) matrix[4 * i + k] += row[i] * row[k];
         }
       }

@@ -24,7 +24,7 @@ struct VekGroundLine {
   // Where the nearest place is, without the limits; on a circle the turn nearest to their middle.
   double Locate(const VekMathPoint& place) const;
   VekMathPoint Project(const VekMathPoint& place) const { return Eval(Locate(place)); }  // the same place
-  double DistanceTo(const VekMathPoint& place) const { return place.DistanceTo(Project(place)); }
+  double DistanceTo(const VekMathPoint& place) const;
   bool Holds(const VekMathPoint& place, double near) const;  // whether it lies within the limits, or that near to them
   // Adds where an end of either one lies on the other and they don't meet beside it, in any of the known places.
   static void AddEnds(const VekGroundLine& a, const VekGroundLine& b, double near,

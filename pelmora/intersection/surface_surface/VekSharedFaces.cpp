@@ -5,9 +5,9 @@
 #include <limits>
 #include <numeric>
 
-#include "VekBisect.h"
 #include "VekCommonGround.h"
 #include "VekFaceLoops.h"
+#include "VekFindSignChange.h"
 #include "VekFlatCell.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
@@ -132,7 +132,7 @@ bool DividedGround::GoesOn(const std::vector<VekMathPoint>& places, const VekGro
 }
 
 bool DividedGround::AddBorder(int k, bool isHigh) {
-  constexpr int kSteps = 9;
+  constexpr int kSteps = 6;
   const double value = isHigh ? part_.GetMax(k) : part_.GetMin(k);
   const std::vector<double> breaks = pair_.FindBreaks(k ^ 1, part_);
   if (pair_.IsPole(k, value)) {
@@ -179,12 +179,16 @@ double DividedGround::FindUnknown(const Border& border, double w) const {
   if (w <= nodes.front()[1]) return nodes.front()[0];
   const auto after = std::find_if(nodes.begin(), nodes.end(), [&](const auto& node) { return node[1] >= w; });
   if (after == nodes.end()) return nodes.back()[0];
-  const auto [high, atHigh] = *after;
-  if (atHigh == w) return high;
+  const auto &low = *(after - 1), &high = *after;
+  if (high[1] == w) return high[0];
   VekGroundLine here = border.line;
   here.low = here.high = w;
-  const auto isBefore = [&](double at) { return here.Locate(EvalOnBorder(border.k, border.value, at)) < w; };
-  return VekBisect<40>((*(after - 1))[0], high, isBefore).inside;
+  const double near = kExact * pair_.exact / here.GetSpeed();
+  return VekFindSignChange({low[0], low[1] - w}, {high[0], high[1] - w}, [&](double at, double& away) {
+    away = here.Locate(EvalOnBorder(border.k, border.value, at)) - w;
+    if (std::fabs(away) <= near) away = 0;
+    return true;
+  });
 }
 
 double DividedGround::ComputeWidth(const Edge& edge) const {
