@@ -114,7 +114,7 @@ bool VekConnectComputer::DoesEdgeGoOn(const EdgePlaces& places, bool isClosed, b
       if (MoveOverSeam(k / 2, k, x))
         isOnSeam = true;
       else if (isAtLimit(x, k) && !isAtLimit(places[2].data(), k))  // one that runs along a border does not end there
-        isOnBorder = isOnBorder || !IsAtPole(k, x);
+        (IsAtPole(k, x) ? isOnSeam : isOnBorder) = true;
     if ((isOnSeam && !isOnBorder) ||
         (whereTouching && (normals[0] ^ normals[1]).Norm() <= tolerance_.AngularTolerance()))
       return true;

@@ -399,6 +399,27 @@ TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
   EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], Vek2PI * radius, 5e-2);
 }
 
+// A wall through the tip of a cone meets it in two lines. The fillet runs past the tip, and each line gets half of it.
+TEST(StartBesideEdge, SharesOutAFilletBesideATip) {
+  BlendModel model;
+  constexpr double kRadius = 5, kSlope = 5 * VekPI / 12;
+  const VekMathAxis upright({0, 0, kRadius * std::tan(kSlope)}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  const BlendSupport cone{
+      model.factory->CreateCone(upright, kRadius, kSlope, 0, Vek2PI, -kRadius / std::cos(kSlope), 40), -1},
+      wall{model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -50, -50, 50, 50), -1};
+  VekConstantFilletTool tool(model.newest, 6);
+  const double whole = RunAndMeasure(*model.Create(cone, wall, tool), 2)[2];
+  ASSERT_GT(whole, 10);
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, cone.surface, wall.surface, VekSkillRunNow));
+  ASSERT_EQ(joint->GetNumberOfCurves(), 2);
+  while (joint->NextCurve()) {
+    const std::unique_ptr<VekConnect> blend = model.Create(cone, wall, tool);
+    blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
+    EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], whole / 2, 1e-2);
+  }
+}
+
 // In two places the floor is too narrow for the ball. The fillet of a named place ends there, also when the edge is the
 // caller's own. From the middle all three parts are found.
 TEST(StartBesideEdge, BeginsAtTheNamedPlaceOfACallersOwnEdge) {
