@@ -366,6 +366,31 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
   return true;
 }
 
+bool VekHeightPatches::IsSlim(const Place& x, const Place& across, double around) const {
+  constexpr double kThin = 30, kGrowth = 1.05;  // in resolutions
+  const double own = Eval(x);
+  const auto go = [&](double way) {
+    Place there{x[0] + way * across[0], x[1] + way * across[1]};
+    for (const size_t d : {0, 1}) {
+      const double end = static_cast<double>(pieces_[d].size());
+      if (isClosed_[d] && (there[d] < 0 || there[d] > end)) there[d] += there[d] < 0 ? end : -end;
+    }
+    return there;
+  };
+  const auto eval = [&](double way) {  // 0 beyond a border
+    const Place there = go(way);
+    return IsInside(there) ? Eval(there) : 0;
+  };
+  double way = kThin * resolution_;
+  while (own * eval(way) > 0 || own * eval(-way) > 0) {
+    way *= kGrowth;
+    if (std::max(std::abs(eval(way)), std::abs(eval(-way))) > resolution_) return false;
+  }
+  if (!IsInside(go(way)) && !IsInside(go(-way))) return false;  // it led along the shores
+  return way == kThin * resolution_ ||
+         std::max(std::abs(eval(around * way)), std::abs(eval(-around * way))) <= resolution_;
+}
+
 VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {
   constexpr double kLeastSine = 1e-4;
   const Place uv = GetParams(x);

@@ -513,38 +513,16 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   const Part& own = parts_[static_cast<size_t>(part)];
   if (own.depth <= heights_.GetLeast()) return true;
   if (!isSmooth_) return false;
-  constexpr int kDirections = 16;
-  constexpr double kThin = 30, kAround = 3;  // in resolutions; times as large
   Place along, across;
   if (!heights_.GetSteps(own.deepest, {1, 0}, along, across)) return false;
-  const auto go = [&](int direction, double way) {
-    const double angle = direction * Vek2PI / kDirections, u = way * std::cos(angle), v = way * std::sin(angle);
-    Place x{own.deepest[0] + u * along[0] + v * across[0], own.deepest[1] + u * along[1] + v * across[1]};
-    for (const size_t d : {0, 1})
-      if (isClosed_[d] && (x[d] < 0 || x[d] > n_[d])) x[d] += x[d] < 0 ? n_[d] : -n_[d];
-    return x;
-  };
-  const auto isOut = [&](const Place& x) { return !heights_.IsInside(x) || heights_.Eval(x) * own.sign < 0; };
-  for (int i = 0; i < kDirections / 2; ++i) {
-    const Place ends[2] = {go(i, kThin * resolution_), go(i, -kThin * resolution_)};
-    const bool isAcross = heights_.IsInside(ends[0]) || heights_.IsInside(ends[1]);  // not beside a corner
-    if (isAcross && isOut(ends[0]) && isOut(ends[1])) return true;
+  constexpr int kDirections = 8;
+  constexpr double kAround = 3;
+  for (int i = 0; i < kDirections; ++i) {
+    const double angle = i * VekPI / kDirections, u = std::cos(angle), v = std::sin(angle);
+    const Place way{u * along[0] + v * across[0], u * along[1] + v * across[1]};
+    if (heights_.IsSlim(own.deepest, way, kAround)) return true;
   }
-  const VekMathPoint middle = heights_.EvalPoint(own.deepest);
-  double radius = 0;
-  for (const int chord : chords) {
-    const Chord& c = chords_[static_cast<size_t>(chord)];
-    for (const int end : c.ends)
-      radius = std::max(radius, middle.DistanceTo(heights_.EvalPoint(roots_[static_cast<size_t>(end)].x)));
-    for (const Place& x : c.places) radius = std::max(radius, middle.DistanceTo(heights_.EvalPoint(x)));
-  }
-  for (const double share : {0.1, 0.4, 1.})
-    for (int i = 0; i < kDirections; ++i) {
-      Place x = go(i, share * kAround * radius);
-      for (const size_t d : {0, 1}) x[d] = std::clamp(x[d], 0., static_cast<double>(n_[d]));
-      if (std::abs(heights_.Eval(x)) > resolution_) return false;
-    }
-  return true;
+  return false;
 }
 
 // --- Chains

@@ -124,14 +124,9 @@ bool VekValley::Begin(Place& x, const Place& near) {
 // Whether the floor lies so far beyond the plane that both shores are lines of their own.
 bool VekValley::DipsUnder(const Place& x, const Place& way) const {
   if (GetHeight(x) >= -0.1 * heights_.GetHair()) return false;
-  constexpr double kThin = 30;  // in resolutions
+  constexpr double kAround = 2;  // less than where shores are told, or a contact would end that stands for them
   Place along, across;
-  if (!heights_.GetSteps(x, way, along, across)) return false;
-  const auto isUnder = [&](double s) {
-    const Place there = Move(x, across, s * kThin * resolution_);
-    return !heights_.IsInside(there) || GetHeight(there) < 0;  // it may run along a border
-  };
-  return isUnder(1) && isUnder(-1);
+  return heights_.GetSteps(x, way, along, across) && !heights_.IsSlim(x, across, kAround);
 }
 
 VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) const {
