@@ -366,17 +366,18 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
   return true;
 }
 
+VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(Place x) const {
+  for (const size_t d : {0, 1}) {
+    const double end = static_cast<double>(pieces_[d].size());
+    if (isClosed_[d] && (x[d] < 0 || x[d] > end)) x[d] += x[d] < 0 ? end : -end;
+  }
+  return x;
+}
+
 bool VekHeightPatches::IsSlim(const Place& x, const Place& across, double around) const {
   constexpr double kThin = 30, kGrowth = 1.05;  // in resolutions
   const double own = Eval(x);
-  const auto go = [&](double way) {
-    Place there{x[0] + way * across[0], x[1] + way * across[1]};
-    for (const size_t d : {0, 1}) {
-      const double end = static_cast<double>(pieces_[d].size());
-      if (isClosed_[d] && (there[d] < 0 || there[d] > end)) there[d] += there[d] < 0 ? end : -end;
-    }
-    return there;
-  };
+  const auto go = [&](double way) { return GoOnBehindSeam({x[0] + way * across[0], x[1] + way * across[1]}); };
   const auto eval = [&](double way) {  // 0 beyond a border
     const Place there = go(way);
     return IsInside(there) ? Eval(there) : 0;

@@ -13,7 +13,7 @@ using Place = VekHeightPatches::Place;
 
 Place VekValley::MoveAcross(const Place& x, const Place& across, double most, double* width) const {
   const auto eval = [&](double s) {
-    const Place there = Move(x, across, s);
+    const Place there = heights_.GoOnBehindSeam(Move(x, across, s));
     return heights_.IsInside(there) ? GetHeight(there) : HUGE_VAL;
   };
   constexpr int kSamples = 8, kSteps = 24;
@@ -41,7 +41,18 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
   constexpr double kLow = 0.1;  // hairs
   const double level = eval(s) + kLow * heights_.GetHair(), before = findEnd(-1, level), after = findEnd(1, level);
   if (std::min(before, after) >= 2 * most) return x;  // level all around: straight on
-  return Move(x, across, std::max(before, after) < 2 * most ? s + 0.5 * (after - before) : s);
+  return KeepInside(Move(x, across, std::max(before, after) < 2 * most ? s + 0.5 * (after - before) : s), across);
+}
+
+// A floor may run along a border, and leave it by rounding.
+Place VekValley::KeepInside(const Place& x, const Place& across) const {
+  Place inside = x;
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    inside[k] = std::clamp(x[k], 0., static_cast<double>(heights_.GetPieces(d).size()));
+    if (std::abs(x[k] - inside[k]) > resolution_ * std::abs(across[k])) return x;
+  }
+  return inside;
 }
 
 // The rises in all directions; not a number where the circle lies outside. `isNarrow`: and half of it, too.
@@ -52,7 +63,7 @@ void VekValley::MeasureAround(const Place& x, double radius, double* rises, bool
   for (int i = 0; i < kDirections; ++i) {
     const double angle = i * Vek2PI / kDirections;
     const auto go = [&](double way) {
-      return Move(Move(x, along, way * std::cos(angle)), across, way * std::sin(angle));
+      return heights_.GoOnBehindSeam(Move(Move(x, along, way * std::cos(angle)), across, way * std::sin(angle)));
     };
     Place there = hasSteps ? go(radius) : x;
     if (isNarrow && hasSteps && !heights_.IsInside(there)) there = go(0.5 * radius);
@@ -141,16 +152,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     if (!heights_.GetSteps(x, way, along, across)) return Border;
     constexpr double kInPatch = 0.4;  // in each one it may rise and fall
     step = std::min(step, std::max(kInPatch / std::max(std::abs(along[0]), std::abs(along[1])), reach_));
-    const auto move = [&](double s) {  // a floor may run along a border, and leave it by rounding
-      const Place there = Move(x, along, s);
-      Place inside = there;
-      for (const int d : {0, 1}) {
-        const size_t k = static_cast<size_t>(d);
-        inside[k] = std::clamp(there[k], 0., static_cast<double>(heights_.GetPieces(d).size()));
-        if (std::abs(there[k] - inside[k]) > resolution_ * std::abs(across[k])) return there;
-      }
-      return inside;
-    };
+    const auto move = [&](double s) { return KeepInside(Move(x, along, s), across); };
     const auto go = [&](double s) {  // along the floor
       const Place there = move(s);
       return heights_.IsInside(there) ? MoveAcross(there, across, 0.25 * s) : there;

@@ -41,6 +41,7 @@ class VekValley {
   }
   // To the least height across a way, within a distance.
   Place MoveAcross(const Place& x, const Place& across, double most, double* width = nullptr) const;
+  Place KeepInside(const Place& x, const Place& across) const;
   Place FindBetween(const Place& from, const Place& to, double share) const;
   void Shorten(std::vector<Place>& places, double low, double high) const;
   Contact GetPit(const std::vector<Place>& places, const std::vector<double>& rises, size_t lowest) const;
