@@ -511,10 +511,16 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
     aside = axes[given].along;
   aside = aside - common.along * (aside * common.along);
   aside.Normalize();
+  // A ring within which they dip so little is a contact, as in all sections.
+  const auto isContact = [&](const VekMathPoint& place) {
+    constexpr double kDip = 0.125;  // in resolutions
+    const VekMathPoint inmost(0, place[1], 0);
+    return first->DistanceTo(inmost) + second->DistanceTo(inmost) <= kDip * pair.resolution;
+  };
   VekCoaxialSections sections;
   for (const VekMathPoint& place : places) {
     const VekMathPoint centre = common.origin + common.along * place[1];
-    if (place[0] <= pair.resolution)
+    if (place[0] <= pair.resolution || isContact(place))
       sections.points.push_back(centre);
     else
       sections.rings.push_back({centre, aside * place[0], (common.along ^ aside) * place[0]});
