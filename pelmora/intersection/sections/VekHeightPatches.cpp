@@ -374,22 +374,27 @@ VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(Place x) const {
   return x;
 }
 
-bool VekHeightPatches::IsSlim(const Place& x, const Place& across, double around) const {
+bool VekHeightPatches::IsSlim(const Place& x, std::span<const Place> ways, double around) const {
   constexpr double kThin = 30, kGrowth = 1.05;  // in resolutions
   const double own = Eval(x);
-  const auto go = [&](double way) { return GoOnBehindSeam({x[0] + way * across[0], x[1] + way * across[1]}); };
-  const auto eval = [&](double way) {  // 0 beyond a border
-    const Place there = go(way);
-    return IsInside(there) ? Eval(there) : 0;
-  };
-  double way = kThin * resolution_;
-  while (own * eval(way) > 0 || own * eval(-way) > 0) {
-    way *= kGrowth;
-    if (std::max(std::abs(eval(way)), std::abs(eval(-way))) > resolution_) return false;
+  bool isInside = true;
+  for (double length = kThin * resolution_; isInside; length *= kGrowth) {
+    isInside = false;
+    for (const Place& way : ways) {
+      const auto eval = [&](double s) {  // 0 beyond a border
+        const Place there = GoOnBehindSeam({x[0] + s * way[0], x[1] + s * way[1]});
+        return IsInside(there) ? Eval(there) : 0;
+      };
+      const double heights[2] = {eval(-length), eval(length)};
+      if (heights[0] == 0 && heights[1] == 0) continue;  // it leads along the shores
+      isInside = true;
+      if (own * heights[0] <= 0 && own * heights[1] <= 0)
+        return length == kThin * resolution_ ||
+               std::max(std::abs(eval(-around * length)), std::abs(eval(around * length))) <= resolution_;
+      if (std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_) return false;
+    }
   }
-  if (!IsInside(go(way)) && !IsInside(go(-way))) return false;  // it led along the shores
-  return way == kThin * resolution_ ||
-         std::max(std::abs(eval(around * way)), std::abs(eval(-around * way))) <= resolution_;
+  return false;
 }
 
 VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "VekCuttingSurface.h"
@@ -87,9 +88,10 @@ class VekHeightPatches {
   bool IsClosed(int d) const { return isClosed_[d]; }  // both ends of a parameter are one line
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
-  // Whether two shores across this way are one contact: what lies between them is too narrow, or dips so little that
-  // the surface keeps within the resolution `around` times as far. Typed with fewer decimals, it may have no shores.
-  bool IsSlim(const Place& x, const Place& across, double around) const;
+  // Whether two shores are one contact: what lies between them is too narrow, or dips so little that the surface keeps
+  // within the resolution `around` times as far. Typed with fewer decimals, it may have no shores. The way on which
+  // they are nearest decides; each one is a unit long in space.
+  bool IsSlim(const Place& x, std::span<const Place> ways, double around) const;
   struct Spot {  // of a section
     VekMathPoint point;
     // The unit direction, with higher ground on its left. Zero where the surface passes the plane so flatly that it

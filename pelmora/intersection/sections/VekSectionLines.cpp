@@ -517,12 +517,12 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   if (!heights_.GetSteps(own.deepest, {1, 0}, along, across)) return false;
   constexpr int kDirections = 8;
   constexpr double kAround = 3;
+  Place ways[kDirections];
   for (int i = 0; i < kDirections; ++i) {
     const double angle = i * VekPI / kDirections, u = std::cos(angle), v = std::sin(angle);
-    const Place way{u * along[0] + v * across[0], u * along[1] + v * across[1]};
-    if (heights_.IsSlim(own.deepest, way, kAround)) return true;
+    ways[i] = {u * along[0] + v * across[0], u * along[1] + v * across[1]};
   }
-  return false;
+  return heights_.IsSlim(own.deepest, ways, kAround);
 }
 
 // --- Chains
