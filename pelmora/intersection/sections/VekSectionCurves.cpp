@@ -76,17 +76,6 @@ void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
   const auto getLength = [&](const Place& x) { return heights_.GetLength(x, getFoot(x)); };
   Place way{};
   way[pole] = 1;
-  if (std::abs(heights_.Eval(getFoot(part.back()))) > heights_.GetLeast()) {
-    // It goes around the pole, and ends just before: its other part does so, too.
-    constexpr double kBeside = 1;  // in resolutions
-    for (double length = getLength(part.back()); length > kBeside * pair_->resolution;
-         length = getLength(part.back())) {
-      Place next = Lerp(getFoot(part.back()), part.back(), 0.5);
-      if (!heights_.MoveToPlane(next, way, length)) return;
-      part.push_back(next);
-    }
-    return;
-  }
   constexpr double kBeside = 0.05, kFar = 200;  // of the way; in resolutions
   while (part.size() > 1 && getLength(part.back()) < kFar * pair_->resolution) part.pop_back();
   const Place from = part.back();
@@ -498,13 +487,18 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   Curves curves;
   const std::vector<Place> places = Thin(given);
   if (places.size() < 2) return curves;
-  // Just beside a pole of the cutter, the angle turns faster than a track tells.
-  const bool passesPole =
-      limits_.GetMap().HasPoles() && std::ranges::any_of(places, [&](const Place& x) {
-        constexpr double kBeside = 10;  // in resolutions
-        const VekMathPoint at = heights_.EvalPoint(x);
-        return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= kBeside * pair_->resolution;
-      });
+  // Just beside a pole, the angle turns faster than a track tells.
+  const bool passesPole = std::ranges::any_of(places, [&](const Place& x) {
+    constexpr double kBeside = 30;  // in resolutions
+    if (Pole pole = FindPole(x, kBeside); pole.parameter >= 0) {
+      Place foot = x;
+      foot[static_cast<size_t>(pole.parameter)] = pole.value;
+      if (std::abs(heights_.Eval(foot)) > heights_.GetLeast()) return true;
+    }
+    if (!limits_.GetMap().HasPoles()) return false;
+    const VekMathPoint at = heights_.EvalPoint(x);
+    return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= kBeside * pair_->resolution;
+  });
   if (!isContact && !passesPole)
     if (auto curve = MakeClear(places)) {
       curves.push_back(std::move(curve));
