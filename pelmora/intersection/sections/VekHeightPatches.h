@@ -84,7 +84,7 @@ class VekHeightPatches {
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
   bool IsInside(const Place& x) const;
   bool IsOnBorder(const Place& x) const;
-  Place GoOnBehindSeam(Place x) const;  // what leaves a closed surface enters it on the other side
+  Place GoOnBehindSeam(Place x) const;                 // what leaves a closed surface enters it on the other side
   bool IsClosed(int d) const { return isClosed_[d]; }  // both ends of a parameter are one line
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;

@@ -487,19 +487,22 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   Curves curves;
   const std::vector<Place> places = Thin(given);
   if (places.size() < 2) return curves;
-  // Just beside a pole, the angle turns faster than a track tells.
-  const bool passesPole = std::ranges::any_of(places, [&](const Place& x) {
-    constexpr double kBeside = 30;  // in resolutions
-    if (Pole pole = FindPole(x, kBeside); pole.parameter >= 0) {
-      Place foot = x;
-      foot[static_cast<size_t>(pole.parameter)] = pole.value;
-      if (std::abs(heights_.Eval(foot)) > heights_.GetLeast()) return true;
-    }
-    if (!limits_.GetMap().HasPoles()) return false;
-    const VekMathPoint at = heights_.EvalPoint(x);
-    return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= kBeside * pair_->resolution;
-  });
-  if (!isContact && !passesPole)
+  // Arcs of a track follow the true section. That misses a crossing or a pole by a hair, in which the line ends; and
+  // just beside a pole, the angle turns faster than a track tells.
+  const auto isOff = [&](const Place& x) { return std::abs(heights_.Eval(x)) > heights_.GetLeast(); };
+  const bool needsSpline =
+      isContact || isOff(places.front()) || isOff(places.back()) || std::ranges::any_of(places, [&](const Place& x) {
+        constexpr double kBeside = 30;  // in resolutions
+        if (const Pole pole = FindPole(x, kBeside); pole.parameter >= 0) {
+          Place foot = x;
+          foot[static_cast<size_t>(pole.parameter)] = pole.value;
+          if (isOff(foot)) return true;
+        }
+        if (!limits_.GetMap().HasPoles()) return false;
+        const VekMathPoint at = heights_.EvalPoint(x);
+        return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= kBeside * pair_->resolution;
+      });
+  if (!needsSpline)
     if (auto curve = MakeClear(places)) {
       curves.push_back(std::move(curve));
       return curves;
@@ -509,7 +512,7 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   std::vector<VekCurveNode> nodes;
   const auto finish = [&] {
     constexpr double kLeast = 0.02;  // in resolutions
-    VekRefine(*pair_, (passesPole ? kLeast : 1) * pair_->resolution, nodes,
+    VekRefine(*pair_, (needsSpline && !isContact ? kLeast : 1) * pair_->resolution, nodes,
               [&](const VekCurveNode& guess, VekCurveNode& node) {
                 const auto next = std::upper_bound(splines.begin() + 1, splines.end(), guess.param,
                                                    [](double t, const Spline& spline) { return t < spline.start; });
