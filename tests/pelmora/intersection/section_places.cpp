@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
@@ -22,6 +24,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
@@ -112,4 +115,44 @@ TEST(SectionPlaces, LongLinesTurnInTheirTips) {
   EXPECT_EQ(told.curves, 1);
   EXPECT_LE(told.gap, 0.1);
   EXPECT_NEAR(told.length, 2 * kTip, 0.1);
+}
+
+// A plane misses the inmost circle of a ring, or the tip of a cone, by less than counts. The lines cross there, or turn
+// in the tip; they don't sway around it.
+TEST(SectionPlaces, LinesLeadStraightThroughWhatTheyMissByAHair) {
+  const TestModel m;
+  const double r = 10, turn = 1.234;
+  const VekMathVector out(std::cos(turn), std::sin(turn), 0), z(0, 0, 1);
+  VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(), 2 * r, 0, Vek2PI, r, 0, Vek2PI);
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), r, 0.25 * VekPI, 0, Vek2PI, -r * VekSQRT2, 0);
+  struct {
+    VekSurface* surface;
+    double way, miss, length;
+  } const cases[] = {{ring, r, 1e-5, 148.326},
+                     {cone, 0, 1e-6, 2 * VekSQRT2 * r},
+                     {cone, 0, 3e-4, 2 * VekSQRT2 * r},
+                     {cone, 0, 7e-3, 2 * VekSQRT2 * r}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.miss);
+    const Told told = Cut(m, c.surface, VekMathPlane(VekMathPoint() + (c.way + c.miss) * out, out ^ z, z));
+    EXPECT_LE(told.gap, 1);
+    EXPECT_NEAR(told.length, c.length, 0.01);
+  }
+}
+
+// A plane that dips into a pipe by a tenth of the resolution was meant to touch it, wherever the seam is. From a
+// quarter on, there are two lines.
+TEST(SectionPlaces, ShoresThatAreTooShallowAreOneContact) {
+  const TestModel m;
+  constexpr double kRadius = 10;
+  VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(), kRadius, -20, 20, 0, Vek2PI);
+  for (const double turn : {0., 0.2, 0.25 * VekPI})
+    for (const double depth : {-0.9, -0.1, 0.1, 0.25, 0.9}) {  // in resolutions
+      SCOPED_TRACE(std::to_string(turn) + ", " + std::to_string(depth));
+      const VekMathVector out(std::cos(turn), std::sin(turn), 0), z(0, 0, 1);
+      const double way = kRadius - depth * m.factory->GetResolution();
+      const Told told = Cut(m, pipe, VekMathPlane(VekMathPoint() + way * out, out ^ z, z));
+      EXPECT_EQ(told.curves, depth > 0.2 ? 2 : 1);
+      EXPECT_NEAR(told.length, 40 * told.curves, 0.01);
+    }
 }
