@@ -426,7 +426,9 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
     const double height = EvalWeighted(there);
     return std::abs(height) > noise_ && (height < 0) == (own < 0);
   };
-  for (double far = 1e-3 * resolution_;; far = std::min(2 * far, most)) {
+  // Just beside a pole, the same length leads around it many times.
+  most = std::min(most, 1 / std::max(std::abs(across[0]), std::abs(across[1])));
+  for (double far = std::min(1e-3 * resolution_, most);; far = std::min(2 * far, most)) {
     for (const double s : {far, -far})
       if (!isSame(s)) {
         x = move(VekBisect<50>(0, s, isSame).inside);
