@@ -236,8 +236,16 @@ std::vector<VekCutterLimits::Stops> VekCutterLimits::CutAtPoles(const Stops& sto
 std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& stops, size_t first, size_t last,
                                                                  const Window& window, bool isStraight,
                                                                  size_t& end) const {
-  const auto getExcess = [&](const Stop& stop) { return GetExcess(window, stop); };
   const bool isCut[] = {first > 0, last + 1 < stops.size()};
+  bool runsAlong[2];  // a limit, from which it never parts: that doesn't cut it
+  for (const size_t k : {0, 1})
+    runsAlong[k] = !isSeam_[k] &&
+                   std::all_of(&stops[first] - isCut[0], &stops[last] + 1 + isCut[1],
+                               [&](const Stop& s) { return std::abs(GetExcess(window, s, k)) <= pair_.resolution; });
+  const auto getExcess = [&](const Stop& stop) {
+    return std::max(runsAlong[0] ? -HUGE_VAL : GetExcess(window, stop, 0),
+                    runsAlong[1] ? -HUGE_VAL : GetExcess(window, stop, 1));
+  };
   const double rounding = 1e-6 * pair_.resolution;
   const auto cut = [&](double most) {  // what is no farther outside
     size_t i = first, j = last;
