@@ -440,8 +440,12 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
   const auto turns = [&] {
     constexpr double kShort = 10, kStraight = 0.9;  // in resolutions; the cosine between a line and its chord
     const double first = from.spot.way * way, last = to.spot.way * way;
-    return length > kShort * resolution_ && first != 0 && last != 0 &&
-           ((first < 0) != (last < 0) || std::min(std::abs(first), std::abs(last)) < kStraight * length);
+    if (length <= kShort * resolution_ || first == 0 || last == 0) return false;
+    const double cosine = std::min(std::abs(first), std::abs(last)) / length;
+    // Beside the tip of a long line it turns by more than its sag shows.
+    constexpr double kSlight = 0.1, kEven = 8;  // sines; an even bend has half of this
+    const bool isTip = std::sqrt(std::max(1 - cosine * cosine, 0.)) > kSlight + kEven * sag / length;
+    return (first < 0) != (last < 0) || cosine < kStraight || isTip;
   };
   // Beside a pole the longitude changes within a short way, and on endless surfaces where they begin.
   const auto isUneven = [&] {
