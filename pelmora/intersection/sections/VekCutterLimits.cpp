@@ -126,17 +126,20 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, 
   const Window window = GetWindow(Lerp(a.on, b.on, 0.5));
   bool isIn = true, isOut = false, isKnown = true;
   double from = 0, to = 1;  // where the chord is inside, as shares of it
+  double in = 0, out = 0;   // how far it leads across the limits that it passes there
   for (const size_t k : {0, 1}) {
     const auto [least, most] = std::minmax(a.on[k], b.on[k]);
     const double beside = sag[k] / speed_[k], way = b.on[k] - a.on[k], period = map_.GetPeriod(k),
                  next = period > 0 ? period : INFINITY;
     const bool isClear = least >= window.low[k] + beside && most <= window.high[k] - beside;
     isIn = isIn && isClear, isKnown = isKnown && (isClear || sag[k] <= kLeast * pair_.resolution);
-    isOut = isOut || (least > window.high[k] + beside && most < window.low[k] + next - beside) ||
-            (most < window.low[k] - beside && least > window.high[k] - next + beside);
+    const double away = beside + pair_.resolution / speed_[k];  // within that it still touches
+    isOut = isOut || (least > window.high[k] + away && most < window.low[k] + next - away) ||
+            (most < window.low[k] - away && least > window.high[k] - next + away);
     if (way == 0) continue;
     const auto [first, last] = std::minmax({(window.low[k] - a.on[k]) / way, (window.high[k] - a.on[k]) / way});
-    from = std::max(from, first), to = std::min(to, last);
+    if (first > from) from = first, in = std::abs(way) * speed_[k];
+    if (last < to) to = last, out = std::abs(way) * speed_[k];
   }
   const bool mayTurn = map_.GetPeriod(0) > 0 && std::abs(b.on[0] - a.on[0]) > kTurn * map_.GetPeriod(0);
   if ((isIn || isOut) && !mayTurn) return stops.push_back(b);
@@ -147,7 +150,8 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, 
   if (isKnown && !turns) {  // the chord is as good, and may lead through a corner
     const std::optional<double> between = FindBetweenSeams(a, b);
     if (!between && (IsInside(GetWindow(a.on), a) || IsInside(GetWindow(b.on), b))) return stops.push_back(b);
-    share = between.value_or(std::clamp(0.5 * (from + to), 0., 1.));
+    // Where it leads past a corner, it is as far from both limits there.
+    share = between.value_or(std::clamp(in + out > 0 ? (in * from + out * to) / (in + out) : 0.5, 0., 1.));
     if (!between && (to - from) * length <= pair_.resolution) {
       Stop corner = MakeStop(Lerp(a.at, b.at, share), a.on);
       corner.isTouch = true;

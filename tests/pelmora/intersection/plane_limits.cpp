@@ -278,18 +278,21 @@ TEST(PlaneLimits, AreTouchedAtTheirCorners) {
     for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(15 * i, 30 * j, i * i - 1);
   VekSurface* const sheet =
       m.factory->CreateNurbsSurface(MakeKnots(2, {0, 30}), MakeKnots(1, {0, 30}), 0, poles, nullptr);
-  const double x = 15 * (std::sqrt(3.) - 1), c = std::cos(0.5), s = std::sin(0.5);  // where the sheet is 0
-  VekPlane* const plane =
-      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(c, s, 0), VekMathVector(-s, c, 0)));
-  for (const auto& [away, points] : {std::pair(0., 1), {7e-4, 1}, {3e-3, 0}})
-    for (const int side : {-1, 1}) {  // of the section
-      SCOPED_TRACE(side * away);
-      const double u = c * (x + side * away) + s * 17, v = c * 17 - s * (x + side * away);
-      plane->SetLimits(side > 0 ? VekSurLimits(u, v - 3, u + 2, v, plane->GetParamReference())
-                                : VekSurLimits(u - 2, v, u, v + 3, plane->GetParamReference()));
-      for (const Answer& answer : {Ask(m, sheet, plane), Ask(m, plane, sheet)}) {
-        EXPECT_EQ(answer.points, points);
-        EXPECT_EQ(answer.curves, 0);
+  const double x = 15 * (std::sqrt(3.) - 1);  // where the sheet is 0
+  for (const double turn : {0.5, 0.1}) {
+    const double c = std::cos(turn), s = std::sin(turn);
+    VekPlane* const plane =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(c, s, 0), VekMathVector(-s, c, 0)));
+    for (const auto& [away, points] : {std::pair(0., 1), {7e-4, 1}, {3e-3, 0}})
+      for (const int side : {-1, 1}) {  // of the section
+        SCOPED_TRACE(testing::Message() << side * away << ", turned by " << turn);
+        const double u = c * (x + side * away) + s * 17, v = c * 17 - s * (x + side * away);
+        plane->SetLimits(side > 0 ? VekSurLimits(u, v - 3, u + 2, v, plane->GetParamReference())
+                                  : VekSurLimits(u - 2, v, u, v + 3, plane->GetParamReference()));
+        for (const Answer& answer : {Ask(m, sheet, plane), Ask(m, plane, sheet)}) {
+          EXPECT_EQ(answer.points, points);
+          EXPECT_EQ(answer.curves, 0);
+        }
       }
-    }
+  }
 }
