@@ -89,10 +89,8 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
       if (side * getHeight(lowest) >= -heights_.GetDip()) add(lowest);  // else it passes twice
     }
   }
-  // A corner belongs to two borders.
-  constexpr double kClose = 0.25;  // in resolutions
-  for (const double end : {0., end_[a]})
-    if (fixed == 0 && std::abs(getHeight(end)) <= kClose * resolution_) add(end);
+  if (fixed == 0)  // a corner belongs to two borders
+    for (const double end : {0., end_[a]}) add(end);
 }
 
 void VekSectionBySigns::AddStretch(const Stretch& given) {

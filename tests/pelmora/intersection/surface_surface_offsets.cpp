@@ -1163,18 +1163,19 @@ TEST(SurfaceSurface, ApproximationsOfAFaceShareItWhole) {
 }
 
 // Sheets that end before a wall, or just behind it, by less than can be seen: the curve is their border, as far as it
-// keeps to the wall.
+// keeps to the wall. Where that leaves it evenly from a corner on, it only touches there.
 TEST(SurfaceSurface, BordersWithinTheResolutionAreCurves) {
   const struct {
     const char* name;
     std::function<double(double)> gap;  // by the place along the border, from 0 to 80
     double length;
-  } cases[] = {{"before", [](double) { return 3e-4; }, 80},
-               {"behind", [](double) { return -3e-4; }, 80},
-               {"both", [](double x) { return 4e-4 * std::sin(x / 5); }, 80},
-               {"slanted", [](double x) { return 3e-4 + 1e-3 * x; }, 0},
-               {"a half", [](double x) { return 3e-4 + (x < 40 ? 0 : 0.001 * std::pow(x - 40, 3)); }, 41},
-               {"beside", [](double) { return 2e-3; }, 0}};
+    int points;
+  } cases[] = {{"before", [](double) { return 3e-4; }, 80, 0},
+               {"behind", [](double) { return -3e-4; }, 80, 0},
+               {"both", [](double x) { return 4e-4 * std::sin(x / 5); }, 80, 0},
+               {"slanted", [](double x) { return 3e-4 + 1e-3 * x; }, 0, 1},
+               {"a half", [](double x) { return 3e-4 + (x < 40 ? 0 : 0.001 * std::pow(x - 40, 3)); }, 41, 0},
+               {"beside", [](double) { return 2e-3; }, 0, 0}};
   for (const auto& c : cases)
     for (const double lean : {1., 0.02}) {
       SCOPED_TRACE(testing::Message() << c.name << " " << lean);
@@ -1193,7 +1194,7 @@ TEST(SurfaceSurface, BordersWithinTheResolutionAreCurves) {
         length += std::fabs(edge->EvalPoint(edge->GetEndLimit())[0] - edge->EvalPoint(edge->GetStartLimit())[0]);
       }
       EXPECT_NEAR(length, c.length, 0.2);
-      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(op->GetNumberOfPoints(), c.points);
     }
 }
 
