@@ -164,20 +164,35 @@ double VekHeightPatches::Piece::GetSpeed(double share) const {
          (angles[1] - angles[0]);
 }
 
-std::array<VekHeightPatches::Piece, 2> VekHeightPatches::Piece::Halve() const {
+std::array<VekHeightPatches::Piece, 2> VekHeightPatches::Piece::Divide(double share) const {
   std::array<Piece, 2> halves{*this, *this};
-  halves[0].high = halves[1].low = GetParam(0.5);
-  halves[0].tangents[1] = halves[1].tangents[0] = std::lerp(tangents[0], tangents[1], 0.5);
-  halves[0].angles[1] = halves[1].angles[0] = turn == 0 ? 0.5 : GetAngle(0.5);
+  halves[0].high = halves[1].low = GetParam(share);
+  halves[0].tangents[1] = halves[1].tangents[0] = std::lerp(tangents[0], tangents[1], share);
+  halves[0].angles[1] = halves[1].angles[0] = turn == 0 ? 0.5 : GetAngle(share);
   const size_t count = static_cast<size_t>(std::lround(std::sqrt(static_cast<double>(blossom.size()))));
   double b[kMostCoefficients], parts[2][kMostCoefficients];
   for (size_t pole = 0; pole < count; ++pole) {
     for (size_t k = 0; k < count; ++k) b[k] = blossom[k * count + pole];
-    VekBernstein::Split(b, static_cast<int>(count) - 1, 0.5, parts[0], parts[1]);
+    VekBernstein::Split(b, static_cast<int>(count) - 1, share, parts[0], parts[1]);
     for (size_t k = 0; k < count; ++k)
       for (const size_t half : {0, 1}) halves[half].blossom[k * count + pole] = parts[half][k];
   }
   return halves;
+}
+
+void VekHeightPatches::Divide(int d, double param) {
+  size_t at = 0;
+  while (pieces_[d][at].high < param) ++at;
+  if (param <= pieces_[d][at].low || param == pieces_[d][at].high) return;
+  const std::array<Piece, 2> parts = pieces_[d][at].Divide(pieces_[d][at].GetShare(param));
+  pieces_[d][at] = parts[1], pieces_[d].insert(pieces_[d].begin() + static_cast<long>(at), parts[0]);
+  std::vector<char> isNear;
+  const size_t row = pieces_[1].size() - (d == 1);  // before
+  for (size_t i = 0; i < pieces_[0].size() && !isNear_.empty(); ++i)
+    for (size_t j = 0; j < pieces_[1].size(); ++j)
+      isNear.push_back(isNear_[(i - (d == 0 && i > at)) * row + j - (d == 1 && j > at)]);
+  isNear_ = std::move(isNear);
+  patches_.clear(), patches_.resize(pieces_[0].size() * pieces_[1].size());
 }
 
 bool VekHeightPatches::MayReachPlane(int i, int j) const {

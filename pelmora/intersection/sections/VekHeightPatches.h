@@ -43,7 +43,7 @@ class VekHeightPatches {
     double GetParam(double share) const;
     double GetShare(double param) const;
     double GetSpeed(double share) const;  // of the parameter
-    std::array<Piece, 2> Halve() const;
+    std::array<Piece, 2> Divide(double share = 0.5) const;
 
    private:
     double GetAngle(double share) const;  // as a share of it
@@ -59,6 +59,8 @@ class VekHeightPatches {
   const VekCuttingSurface& GetCutter() const { return cutter_; }
   // Measures from a surface that lies higher by so much.
   void Lift(double by);
+  // Makes two pieces of the one that holds a parameter inside.
+  void Divide(int d, double param);
   int GetDegree(int d) const { return degree_[d]; }
   const std::vector<Piece>& GetPieces(int d) const { return pieces_[d]; }
   double GetNoise() const { return noise_; }  // smaller distances, times the weight, say nothing about the side

@@ -142,7 +142,7 @@ bool VekHeightPatches::HalvePieces() {
     std::vector<Piece> pieces;
     for (size_t i = 0; i < pieces_[d].size(); ++i)
       if (isHalved[d][i])
-        for (Piece& half : pieces_[d][i].Halve()) pieces.push_back(std::move(half));
+        for (Piece& half : pieces_[d][i].Divide()) pieces.push_back(std::move(half));
       else
         pieces.push_back(std::move(pieces_[d][i]));
     pieces_[d] = std::move(pieces);

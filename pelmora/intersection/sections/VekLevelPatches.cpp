@@ -10,21 +10,30 @@
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
 static constexpr double kFlat = 0.1;  // of what the surface rises around: much flatter
 
-VekLevelPatches::VekLevelPatches(const VekHeightPatches& heights, double resolution)
+VekLevelPatches::VekLevelPatches(VekHeightPatches& heights, double resolution)
     : heights_(heights),
       resolution_(resolution),
-      n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())},
       degree_{heights.GetDegree(0), heights.GetDegree(1)},
       size_(static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))) {
+  FindGround(), FindBorders();
+  if (!borders_.empty()) DivideAtBorders(heights), FindGround();
+  FindLevelSides(), ShareZeros();
+}
+
+// --- Ground
+
+void VekLevelPatches::FindGround() {
+  for (const int d : {0, 1}) n_[d] = static_cast<int>(heights_.GetPieces(d).size());
+  patches_.clear();
   ranks_.assign(static_cast<size_t>(n_[0]) * static_cast<size_t>(n_[1]), -1), isGround_.assign(ranks_.size(), 0);
   for (int i = 0; i < n_[0]; ++i)
     for (int j = 0; j < n_[1]; ++j) {
-      if (!heights.MayReachPlane(i, j)) continue;
+      if (!heights_.MayReachPlane(i, j)) continue;
       ranks_[GetRank(i, j)] = static_cast<int>(patches_.size() / size_);
-      const double* const b = heights.Get(i, j);
-      for (size_t k = 0; k < size_; ++k) patches_.push_back(std::abs(b[k]) <= heights.GetNoise() ? 0 : b[k]);
+      const double* const b = heights_.Get(i, j);
+      for (size_t k = 0; k < size_; ++k) patches_.push_back(std::abs(b[k]) <= heights_.GetNoise() ? 0 : b[k]);
+      if (KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j))) isGround_[GetRank(i, j)] = 1;
     }
-  FindGround(), FindLevelSides(), ShareZeros();
 }
 
 bool VekLevelPatches::IsLevel(int fixed, int line, int piece) const {
@@ -63,8 +72,6 @@ double VekLevelPatches::GetSpread(int i, int j) const {
   const auto [low, high] = heights_.GetBounds(i, j);
   return high - low;
 }
-
-// --- Ground
 
 bool VekLevelPatches::KeepsWithin(int i, int j) const {  // the resolution
   constexpr int kHalvings = 4;
@@ -108,12 +115,6 @@ bool VekLevelPatches::IsFlatter(int i, int j, double height) const {
     if (height * std::max(1., getWidth(a, b) / getWidth(i, j)) > kFlat * (high - low)) return false;
   }
   return true;
-}
-
-void VekLevelPatches::FindGround() {
-  for (int i = 0; i < n_[0]; ++i)
-    for (int j = 0; j < n_[1]; ++j)
-      if (IsNear(i, j) && KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j))) isGround_[GetRank(i, j)] = 1;
 }
 
 // --- Borders that are not quite level
@@ -165,11 +166,9 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
     return std::abs(heights_.Eval(x));
   };
   // Where the line leaves the plane clearly, its last part may be missing.
-  const double ends[2] = {std::floor(low), std::ceil(high)};
-  for (double step = high - low; low > ends[0] && getHeight(low) <= resolution_; step *= 2)
-    low = std::max(low - step, ends[0]);
-  for (double step = high - low; high < ends[1] && getHeight(high) <= resolution_; step *= 2)
-    high = std::min(high + step, ends[1]);
+  constexpr double kStep = 1. / 16;  // of a patch
+  while (low > 0 && getHeight(low) <= resolution_) low = std::max(low - kStep, 0.);
+  while (high < n_[a] && getHeight(high) <= resolution_) high = std::min(high + kStep, static_cast<double>(n_[a]));
   const auto getStep = [&](int i) { return std::lerp(low, high, static_cast<double>(i) / kSteps); };
   std::vector<double> heights, near;
   int first = kSteps, last = 0;
@@ -190,6 +189,26 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
         .inside;
   };
   return Stretch{fixed, line, first > 0 ? findEnd(first, -1) : low, last < kSteps ? findEnd(last, 1) : high};
+}
+
+void VekLevelPatches::DivideAtBorders(VekHeightPatches& heights) {
+  std::vector<Place> ends;  // parameters
+  for (const Stretch& border : borders_)
+    for (const double end : {border.low, border.high}) {
+      const size_t f = static_cast<size_t>(border.fixed), a = 1 - f;
+      Place x, corner;
+      x[f] = corner[f] = border.line, x[a] = end, corner[a] = std::round(end);
+      ends.push_back(heights.GetParams(heights.GetLength(x, corner) > resolution_ ? x : corner));
+    }
+  for (size_t i = 0; i < ends.size(); ++i) {
+    const int along = 1 - borders_[i / 2].fixed;
+    heights.Divide(along, ends[i][static_cast<size_t>(along)]);
+  }
+  for (size_t i = 0; i < borders_.size(); ++i) {
+    const size_t f = static_cast<size_t>(borders_[i].fixed), a = 1 - f;
+    const Place low = heights.FindPlace(ends[2 * i]), high = heights.FindPlace(ends[2 * i + 1]);
+    borders_[i] = {borders_[i].fixed, std::round(low[f]), std::round(low[a]), std::round(high[a])};
+  }
 }
 
 // --- Sides
@@ -227,20 +246,23 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
   return isNarrow(0.31) || isNarrow(0.69);
 }
 
-// Whether most of a piece belongs to such a border.
 bool VekLevelPatches::IsOnBorder(int fixed, int line, int piece) const {
   return std::ranges::any_of(borders_, [&](const Stretch& border) {
-    return border.fixed == fixed && border.line == line &&
-           std::min(border.high, piece + 1.) - std::max(border.low, static_cast<double>(piece)) > 0.5;
+    return border.fixed == fixed && border.line == line && border.low <= piece && border.high > piece;
   });
 }
 
-void VekLevelPatches::FindLevelSides() {
+void VekLevelPatches::FindBorders() {
+  constexpr double kLeast = 0.5;  // of a patch: a shorter one only meets the plane flatly
   for (const int fixed : {0, 1})
     for (const int line : {0, n_[fixed]})
       for (const auto& [low, high] : heights_.IsClosed(fixed) ? std::vector<Place>() : FindNearPlane(fixed, line))
-        if (const std::optional<Stretch> border = FindStretch(fixed, line, low, high); border && IsNarrow(*border))
+        if (const std::optional<Stretch> border = FindStretch(fixed, line, low, high);
+            border && border->high - border->low > kLeast && IsNarrow(*border))
           borders_.push_back(*border);
+}
+
+void VekLevelPatches::FindLevelSides() {
   struct Side {
     int fixed, i[2], j[2];
     double slack;  // what counts as level behind it

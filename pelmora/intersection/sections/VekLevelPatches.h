@@ -20,7 +20,9 @@ class VekLevelPatches {
     double line, low, high;
   };
 
-  VekLevelPatches(const VekHeightPatches& heights, double resolution);
+  // A stretch of the border may keep within the resolution without being level. Patches are divided where it ends: then
+  // all of a side lies in the plane, or nothing of it.
+  VekLevelPatches(VekHeightPatches& heights, double resolution);
 
   bool IsNear(int i, int j) const { return IsInside(i, j) && ranks_[GetRank(i, j)] >= 0; }
   bool IsGround(int i, int j) const { return IsInside(i, j) && isGround_[GetRank(i, j)] != 0; }
@@ -31,9 +33,6 @@ class VekLevelPatches {
   }
   // A side of the patches near the plane on which a parameter is `line`, over a piece of the other one.
   bool IsLevel(int fixed, int line, int piece) const;
-  // Stretches of the border that keep within the resolution without being level. They end anywhere; all sides of
-  // patches that belong to them for the most part count as level.
-  const std::vector<Stretch>& GetBorders() const { return borders_; }
 
  private:
   bool IsInside(int i, int j) const { return i >= 0 && j >= 0 && i < n_[0] && j < n_[1]; }
@@ -54,15 +53,18 @@ class VekLevelPatches {
   bool IsNarrow(const Stretch& stretch) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
+  void FindBorders();
+  void DivideAtBorders(VekHeightPatches& heights);
   void FindLevelSides();
   void ShareZeros();
 
   const VekHeightPatches& heights_;
   const double resolution_;
-  const int n_[2], degree_[2];
-  const size_t size_;       // coefficients of a patch
+  const int degree_[2];
+  const size_t size_;  // coefficients of a patch
+  int n_[2];
   std::vector<int> ranks_;  // in patches_; -1 far from the plane
   std::vector<char> isGround_;
   std::vector<double> patches_;
-  std::vector<Stretch> borders_;
+  std::vector<Stretch> borders_;  // that keep within the resolution without being level
 };

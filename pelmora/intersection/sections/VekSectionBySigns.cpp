@@ -74,9 +74,9 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
     : heights_(surface, limits, cutter, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),
-      end_{static_cast<double>(heights_.GetPieces(0).size()), static_cast<double>(heights_.GetPieces(1).size())},
       near_(MoveToLevelGround(heights_, resolution)),
       patches_(heights_, resolution),
+      end_{static_cast<double>(heights_.GetPieces(0).size()), static_cast<double>(heights_.GetPieces(1).size())},
       followsContacts_(followsContacts) {
   if (end_[0] == 0 || end_[1] == 0) return;
   for (const VekCrease& crease : creases) {

@@ -87,9 +87,9 @@ class VekSectionBySigns {
 
   VekHeightPatches heights_;
   const double resolution_, noise_;
-  const Place end_;    // of both parameters, in pieces
   const double near_;  // so far from the plane the surface may touch it
   const VekLevelPatches patches_;
+  const Place end_;  // of both parameters, in pieces
   const bool followsContacts_;
   std::vector<double> creases_[2];
   std::vector<std::vector<double>> halves_;

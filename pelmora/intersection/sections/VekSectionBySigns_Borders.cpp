@@ -93,13 +93,7 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
     for (const double end : {0., end_[a]}) add(end);
 }
 
-void VekSectionBySigns::AddStretch(const Stretch& given) {
-  Stretch stretch = given;
-  for (const Stretch& border : patches_.GetBorders()) {
-    if (border.fixed != given.fixed || border.line != given.line) continue;
-    if (std::abs(border.low - given.low) < 1) stretch.low = border.low;
-    if (std::abs(border.high - given.high) < 1) stretch.high = border.high;
-  }
+void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
   Place from, to;
   from[f] = to[f] = stretch.line, from[a] = stretch.low, to[a] = stretch.high;

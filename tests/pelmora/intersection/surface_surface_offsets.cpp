@@ -1175,6 +1175,7 @@ TEST(SurfaceSurface, BordersWithinTheResolutionAreCurves) {
                {"both", [](double x) { return 4e-4 * std::sin(x / 5); }, 80, 0},
                {"slanted", [](double x) { return 3e-4 + 1e-3 * x; }, 0, 1},
                {"a half", [](double x) { return 3e-4 + (x < 40 ? 0 : 0.001 * std::pow(x - 40, 3)); }, 41, 0},
+               {"passing", [](double x) { return 3e-4 - (x < 40 ? 0 : 2e-6 * std::pow(x - 40, 3)); }, 80, 0},
                {"beside", [](double) { return 2e-3; }, 0, 0}};
   for (const auto& c : cases)
     for (const double lean : {1., 0.02}) {
