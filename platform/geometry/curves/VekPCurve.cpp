@@ -420,7 +420,8 @@ int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& 
     for (const VekSurLine& line : lines) {
       const double least = line.a * (line.a < 0 ? highs : lows)[0] + line.b * (line.b < 0 ? highs : lows)[1];
       const double spread = std::fabs(line.a) * size[0] + std::fabs(line.b) * size[1];
-      if (line.c < least || line.c > least + spread || spread == 0) continue;  // beside it, or the curve runs along it
+      const bool runsAlong = spread <= GetToleranceObject().Epsg();
+      if (line.c < least || line.c > least + spread || runsAlong) continue;  // or it lies beside the line
       std::vector<double> roots;
       VekFindCrossings(
           from, to, GetToleranceObject().MinLength(),
