@@ -16,6 +16,7 @@
 #include <pelmora/intersection/VekIntersectionSurSur.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -207,6 +208,7 @@ class Judge {
   void CheckLine(int k, size_t line);
   void CheckStretch(int k, size_t line, const std::vector<Stop>& stops, size_t first, size_t last);
   bool IsCut(const Place& end, const Curve& curve, const Curve& next) const;
+  bool RunsAlongBorder(const Curve& curve) const;
   void CheckEnds();
   int CountSides(const Place& place, double near, double& flat) const;
   void CheckAreas();
@@ -516,6 +518,15 @@ bool Judge::IsCut(const Place& end, const Curve& curve, const Curve& next) const
   return false;
 }
 
+bool Judge::RunsAlongBorder(const Curve& curve) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    return std::ranges::any_of(std::array{breaks_[k].front(), breaks_[k].back()}, [&](double line) {
+      return std::ranges::all_of(curve.places,
+                                 [&](const Place& place) { return std::fabs(place.at[k] - line) < resolution_; });
+    });
+  });
+}
+
 // Returns whether two curves that end at a place are one smooth curve there.
 static bool IsSmooth(const Place& end, const Curve& curve, const Curve& next) {
   constexpr double kSharpest = 0.1;
@@ -532,27 +543,35 @@ static bool IsSmooth(const Place& end, const Curve& curve, const Curve& next) {
 // cuts them.
 void Judge::CheckEnds() {
   const std::vector<Curve>& curves = section_.curves;
+  const auto countEnds = [&](const Place& end, const Curve& own) {  // of other curves, as a closed one begins anywhere
+    int ends = 0;
+    for (const Curve& other : curves)
+      for (const Place& place : {other.places.front(), other.places.back()})
+        ends += &other != &own && place.point.DistanceTo(end.point) <= 3 * resolution_;
+    return ends;
+  };
   for (const Curve& curve : curves)
     for (const Place& end : {curve.places.front(), curve.places.back()}) {
       if (curve.isBorder) continue;
       double flat;
       const int sides = CountSides(end, 0.95 * resolution_, flat);
       const bool isCrossed = IsCut(curve.places.front(), curve, curve) || IsCut(curve.places.back(), curve, curve);
-      if (!isCrossed && std::all_of(curve.places.begin(), curve.places.end(),
-                                    [&](const Place& place) { return place.point.DistanceTo(end.point) < flat; })) {
+      // A border that lies in the plane is cut where a line ends on it, however near its own end that is.
+      const bool isRest = RunsAlongBorder(curve) &&
+                          std::max(countEnds(curve.places.front(), curve), countEnds(curve.places.back(), curve)) > 1;
+      if (!isCrossed && !isRest && std::all_of(curve.places.begin(), curve.places.end(), [&](const Place& place) {
+            return place.point.DistanceTo(end.point) < flat;
+          })) {
         Report("scraps", end.point);
         break;
       }
       std::vector<const Curve*> others;
-      int ends = 0;  // of other curves, as a closed one begins anywhere
       for (const Curve& other : curves) {
         if (&other == &curve) continue;
         if (IsNear(other, end, 2 * flat)) others.push_back(&other);
-        for (const Place& place : {other.places.front(), other.places.back()})
-          ends += place.point.DistanceTo(end.point) <= 3 * resolution_;
       }
-      if (sides == 2 && ends == 1 && others.size() == 1 && !others[0]->isBorder && !IsCut(end, curve, *others[0]) &&
-          IsSmooth(end, curve, *others[0]))
+      if (sides == 2 && countEnds(end, curve) == 1 && others.size() == 1 && !others[0]->isBorder &&
+          !IsCut(end, curve, *others[0]) && IsSmooth(end, curve, *others[0]))
         Report("scraps", end.point);
     }
   for (const Place& point : section_.points)
