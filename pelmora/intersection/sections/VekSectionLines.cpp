@@ -274,7 +274,9 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
   const bool steady[2] = {isSteady(0), isSteady(1)};
   const double most = trace.GetMostFactor(cell) * std::max(-*lowest, *highest) / trace.leastWeight;
   const bool isFlat = most <= heights_.GetHair() || depth == kDeepest;
-  if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided)) {
+  constexpr int kFew = 6;  // halvings: from there on, strips take many cells
+  if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided) ||
+      (depth >= kFew && roots > 0 && FindCrest(trace.degree, b, trace.noise, cell))) {
     const auto sample = [&](int part, int i, int j) {
       const Place x{i == 0 ? cell.low[0] : cell.high[0], j == 0 ? cell.low[1] : cell.high[1]};
       Sample(part, x, trace.GetFactor(x) * b[i * row + j] / heights_.EvalWeight(x));
@@ -366,12 +368,13 @@ void VekSectionLines::Connect(const Trace& trace, const Cell& cell, const double
     Unite(right, parts[(k + n - 1) % n]), Unite(left, parts[k]);
     AddChord(trace, cell, b, along, roots[i], roots[k], right, left);
   };
-  if (isSteady[0] || isSteady[1]) {  // one way through for each value of the other parameter
-    const size_t across = isSteady[0] ? 1 : 0;
+  if (isSteady[0] || isSteady[1] || cell.across >= 0) {  // one way through for each value of the other parameter
+    const size_t across = isSteady[0] || (!isSteady[1] && cell.across == 0) ? 1 : 0;
     std::vector<size_t> sorted(n);
     std::iota(sorted.begin(), sorted.end(), size_t(0));
     const auto getPlace = [&](size_t i) { return roots_[static_cast<size_t>(roots[i])].x; };
-    std::ranges::stable_sort(sorted, {}, [&](size_t i) { return getPlace(i)[across]; });
+    std::ranges::stable_sort(sorted, {},
+                             [&](size_t i) { return std::pair(cell.IsBehindCrest(getPlace(i)), getPlace(i)[across]); });
     bool isSound = n % 2 == 0;  // rounding may exchange places that are one, or leave one out
     for (size_t i = 0; i < n && isSound; i += 2) isSound &= (sorted[i] + sorted[i + 1]) % 2 == 1;
     for (size_t i = 0; i < n && isSound; i += 2) {
@@ -424,18 +427,23 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
     for (int k = 0; k <= m; ++k) other[k] = along == 0 ? b[k * row + i] : b[i * row + k];
     line[i] = VekBernstein::Eval(other, m, s);
   }
-  const bool isLow = std::abs(line[0]) <= trace.noise, isHigh = std::abs(line[n]) <= trace.noise;
-  const double zero = !isLow && !isHigh && (line[0] < 0) != (line[n] < 0) ? VekBernstein::FindZero(line, n, 0, 1, 0)
-                      : std::abs(line[0]) <= std::abs(line[n])            ? 0.
-                                                                          : 1.;
+  double low = 0, high = 1;
+  if (cell.across >= 0) (cell.IsBehindCrest(from.x) ? low : high) = cell.GetCrest(x[a]);
+  const double ends[2] = {VekBernstein::Eval(line, n, low), VekBernstein::Eval(line, n, high)};
+  const bool isLow = std::abs(ends[0]) <= trace.noise, isHigh = std::abs(ends[1]) <= trace.noise;
+  const double zero = !isLow && !isHigh && (ends[0] < 0) != (ends[1] < 0)
+                          ? VekBernstein::FindZero(line, n, low, high, 0)
+                      : std::abs(ends[0]) <= std::abs(ends[1]) ? low
+                                                               : high;
   x[across] = std::lerp(cell.low[across], cell.high[across], zero);
   const VekHeightPatches::Spot middle = heights_.EvalSpot(x);
   const VekMathVector way = to.spot.point - from.spot.point, half = middle.point - from.spot.point;
   const double length = way.Norm(), share = length > 0 ? std::clamp((half * way) / (length * length), 0., 1.) : 0;
   const double sag = (half - share * way).Norm();
   // Beside a level side it may turn within a short way.
-  const bool isStraight = from.isEnd || to.isEnd ? sag <= kTurn * length || length <= kNear * resolution_
-                                                 : sag <= std::max(kSag * resolution_, kBend * length);
+  const bool isStraight = from.isEnd || to.isEnd
+                              ? sag <= kTurn * length || length <= kNear * resolution_
+                              : sag <= std::max(kSag * resolution_, cell.across < 0 ? kBend * length : 0);
   // A slim section may turn within a short part of the way.
   const auto turns = [&] {
     constexpr double kShort = 10, kStraight = 0.9;  // in resolutions; the cosine between a line and its chord

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <map>
 #include <optional>
 #include <vector>
@@ -60,6 +61,18 @@ class VekSectionLines {
   struct Cell {
     Place low, high;
     Side sides[4];  // low v, high u, high v, low u
+    // Between two lines that run side by side: the parameter across them, and a way from the low to the high end of the
+    // other one, as shares of the first. The line on either side of it is passed once, as in a steady cell.
+    int across = -1;
+    double crest[2] = {};
+    double GetCrest(double x) const {  // by the other parameter
+      const size_t a = across == 0 ? 1 : 0;
+      return std::lerp(crest[0], crest[1], (x - low[a]) / (high[a] - low[a]));
+    }
+    bool IsBehindCrest(const Place& x) const {
+      const size_t d = across == 0 ? 0 : 1;
+      return across >= 0 && (x[d] - low[d]) / (high[d] - low[d]) > GetCrest(x[1 - d]);
+    }
   };
   struct Node {
     Place x;
@@ -88,6 +101,7 @@ class VekSectionLines {
 
   void TracePatch(int i, int j);
   void Halve(const Trace& trace, Cell& cell, int depth);
+  bool FindCrest(const int degree[2], const double* b, double noise, Cell& cell);
   void SampleBesideSides(const Cell& cell);
   void Connect(const Trace& trace, const Cell& cell, const double* b, const bool isSteady[2]);
   void AddChord(const Trace& trace, const Cell& cell, const double* b, int along, int from, int to, int right,

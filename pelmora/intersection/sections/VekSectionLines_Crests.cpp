@@ -1,0 +1,68 @@
+// Strips between two lines of a section that run side by side.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathBernsteinKernel.h"
+#include "VekSectionLines.h"
+
+// Where the distance bends to one side along a parameter, a line of that meets the plane twice at most. If a straight
+// way through the cell keeps between, one line of the section runs on either side of it: then the cell may be much
+// larger than the strip is wide.
+bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noise, Cell& cell) {
+  constexpr int kMost = VekBernstein::kMaxDegree;
+  const int row = degree[1] + 1, samples = degree[0] + degree[1] + 1;
+  if (samples > kMost) return false;
+  for (const int d : {0, 1}) {
+    const int n = degree[d], step = d == 0 ? row : 1, next = d == 0 ? 1 : row, last = degree[1 - d] * next;
+    double least = INFINITY, most = -INFINITY;
+    for (int k = 0; k <= last; k += next)
+      for (int i = 2; i <= n; ++i) {
+        const double* const c = b + k + i * step;
+        const double bend = c[0] - 2 * c[-step] + c[-2 * step];
+        least = std::min(least, bend), most = std::max(most, bend);
+      }
+    if (n < 2 || (least <= 0 && most >= 0)) continue;
+    const double side = most < 0 ? 1 : -1;
+    double line[kMost + 1], slope[kMost + 1], values[kMost + 1];
+    const auto isInside = [&](int end) {  // the farthest place along a side of the cell
+      for (int i = 0; i <= n; ++i) line[i] = side * b[end * last + i * step];
+      VekBernstein::Derivative(line, n, slope);
+      if (slope[0] <= 0 || slope[n - 1] >= 0) return false;
+      cell.crest[end] = VekBernstein::FindZero(slope, n - 1, 0, 1, 1e-3);
+      return VekBernstein::Eval(line, n, cell.crest[end]) > noise;
+    };
+    if (!isInside(0) || !isInside(1)) continue;
+    for (int i = 0; i < samples; ++i) {
+      const double s = VekBernstein::LobattoPoint(samples, i), x = std::lerp(cell.crest[0], cell.crest[1], s);
+      const double at[2] = {d == 0 ? x : s, d == 0 ? s : x};
+      for (int k = 0; k <= degree[0]; ++k) line[k] = VekBernstein::Eval(b + k * row, degree[1], at[1]);
+      values[i] = side * VekBernstein::Eval(line, degree[0], at[0]);
+    }
+    VekBernstein::Interpolate(values, nullptr, samples, line);
+    if (*std::min_element(line, line + samples) <= noise) continue;
+    // The strip is one part from end to end.
+    cell.across = d;
+    const size_t f = static_cast<size_t>(d), a = 1 - f;
+    int parts[2];
+    for (const int end : {0, 1}) {
+      const Side& side = cell.sides[d == 0 ? 2 * end : 3 - 2 * end];
+      size_t part = 0;
+      while (part < side.roots.size() && !cell.IsBehindCrest(roots_[static_cast<size_t>(side.roots[part])].x)) ++part;
+      parts[end] = side.parts[part];
+    }
+    if (GetSign(parts[0]) != side || GetSign(parts[1]) != side) {  // at one end it is too shallow to count
+      cell.across = -1;
+      continue;
+    }
+    Unite(parts[0], parts[1]);
+    for (const double s : {0., 0.31, 0.67, 1.}) {
+      Place x;
+      x[a] = std::lerp(cell.low[a], cell.high[a], s);
+      x[f] = std::lerp(cell.low[f], cell.high[f], cell.GetCrest(x[a]));
+      Sample(parts[0], x, heights_.Eval(x));
+    }
+    return true;
+  }
+  return false;
+}
