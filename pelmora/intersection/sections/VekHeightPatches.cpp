@@ -9,6 +9,7 @@
 #include "VekFindTips.h"
 #include "VekHeightFit.h"
 #include "VekHeightProducts.h"
+#include "VekIsClosed.h"
 #include "VekKnotVector.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathPlane.h"
@@ -43,6 +44,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   if (!data && IsCrossed(surface, low, high)) return;
   isFreeForm_ = data != nullptr;
   if (data) MeasureWeights(*data);
+  for (const int d : {0, 1}) isClosed_[d] = VekIsClosed(surface, limits, d);
   size_t k = 0;
   for (const VekMathPlane& plane : cutter.GetFrame()) {
     if (data)
@@ -61,14 +63,12 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   hasWeights_ = !weights_.empty();
   if (cutter.GetKind() != VekCuttingSurface::Flat && IsKnown() && !FindNearPatches())
     heights_[0].clear(), pieces_[0].clear(), pieces_[1].clear();
-  for (const int d : {0, 1}) isClosed_[d] = MeetsItself(d);
 }
 
 void VekHeightPatches::TakeFit(VekHeightFit fit) {
   isFitted_ = !fit.pieces[0].empty(), noise_ = fit.error;
   isNear_ = std::move(fit.isNear), patches_ = std::move(fit.patches);
   for (const int d : {0, 1}) degree_[d] = fit.degree[d], pieces_[d] = std::move(fit.pieces[d]);
-  for (const int d : {0, 1}) isClosed_[d] = isFitted_ && MeetsItself(d);
 }
 
 void VekHeightPatches::TakeProducts(VekHeightProducts products, std::vector<double>& heights) {
@@ -336,20 +336,6 @@ bool VekHeightPatches::IsInside(const Place& x) const {
 bool VekHeightPatches::IsOnBorder(const Place& x) const {
   return x[0] <= 0 || x[1] <= 0 || x[0] >= static_cast<double>(pieces_[0].size()) ||
          x[1] >= static_cast<double>(pieces_[1].size());
-}
-
-// Whether both ends of a parameter are one line.
-bool VekHeightPatches::MeetsItself(int d) const {
-  const size_t f = static_cast<size_t>(d), a = 1 - f, count = pieces_[a].size();
-  constexpr size_t kInPiece = 4;
-  if (count == 0) return false;
-  for (size_t i = 0; i <= kInPiece * count; ++i) {
-    Place low, high;
-    low[f] = 0, high[f] = static_cast<double>(pieces_[f].size());
-    low[a] = high[a] = static_cast<double>(i) / kInPiece;
-    if (GetLength(low, high) > resolution_) return false;
-  }
-  return true;
 }
 
 bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, Place& across) const {

@@ -112,7 +112,6 @@ class VekHeightPatches {
   double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_ / leastWeight_); }
 
  private:
-  bool MeetsItself(int d) const;
   void MeasureWeights(const VekNurbsBiparData& data);
   // Of the control points, above a plane.
   void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
