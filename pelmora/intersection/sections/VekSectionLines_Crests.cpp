@@ -56,7 +56,7 @@ bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noi
       continue;
     }
     Unite(parts[0], parts[1]);
-    for (const double s : {0., 0.31, 0.67, 1.}) {
+    for (const double s : {0.09, 0.37, 0.63, 0.91}) {
       Place x;
       x[a] = std::lerp(cell.low[a], cell.high[a], s);
       x[f] = std::lerp(cell.low[f], cell.high[f], cell.GetCrest(x[a]));

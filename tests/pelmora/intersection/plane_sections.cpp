@@ -327,8 +327,8 @@ TEST(PlaneSections, OfAHillEndAtTheLimitsOfThePlane) {
   }
 }
 
-// A crest that runs across its patches touches planes in one line, also where it keeps off them by less than can be
-// seen, and just below its top it is cut in two.
+// A crest that runs across its patches touches planes in one line, also where it keeps off them or rises above them by
+// less than can be seen. Farther down it is cut in two.
 TEST(PlaneSections, OfACrestAcrossItsPatchesAreOneLine) {
   const TestModel m(1);
   constexpr double kStep = 10, kBend = 0.005, kSlope = 0.3, kTop = -kBend * kStep * kStep * (1 + kSlope * kSlope) / 3;
@@ -341,7 +341,7 @@ TEST(PlaneSections, OfACrestAcrossItsPatchesAreOneLine) {
   const VekKnotVector knots = MakeKnots(3, {0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100});
   VekSurface* const ridge = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
   ridge->SetLimits(VekSurLimits(20, 20, 80, 80, ridge->GetParamReference()));  // a parabola there
-  for (const auto& [above, curves] : {std::pair(0., 1), {1e-4, 1}, {5e-4, 1}, {-1e-4, 2}, {-5e-6, 2}}) {
+  for (const auto& [above, curves] : {std::pair(0., 1), {1e-4, 1}, {5e-4, 1}, {-5e-6, 1}, {-1e-4, 1}, {-2e-4, 2}}) {
     SCOPED_TRACE(above);
     VekPlane* const plane = m.factory->CreatePlane(
         VekMathPlane(VekMathPoint(0, 0, kTop + above), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
