@@ -213,7 +213,7 @@ void VekConnectComputer::LeaveOutOthers(Neighbours& all) {
 // marches lead to its blend than one from its middle, it has its share of that. Else it has what lies beside it, unless
 // a march from another edge begins there.
 void VekConnectComputer::LeaveToOtherEdges() {
-  if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
+  if (!commonEdge_ || inputInits_ || tracks_.empty() || IsEdgeSpine()) return;
   Neighbours all = FindNeighbours();
   if (all.edges.size() < 2) return;
   std::vector<VekBlendTrack> found = std::exchange(tracks_, {});

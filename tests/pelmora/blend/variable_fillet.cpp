@@ -1883,6 +1883,33 @@ TEST(VariableFillet, ClosesAllOfAHoleFromAnyPlaceOfItsEdge) {
   }
 }
 
+// The seams of a ball and of a hole that leans into it cut the edge between them. Each part is the spine of a fillet of
+// its own, and together these go all round, also beside a part that is much shorter than the ball.
+TEST(VariableFillet, ClosesALeaningHoleBesideAllPartsOfItsEdge) {
+  VariableModel model;
+  constexpr double kHole = 5;
+  const VekMathVector way(0, -std::sin(VekPI / 6), std::cos(VekPI / 6)), x(1, 0, 0), y = way ^ x;
+  const BlendSupport ball{model.factory->CreateSphere(VekMathAxis({0, 0, -60}, x, {0, 1, 0}, {0, 0, 1}), 60), 1};
+  for (const double seam : {1., 2., 2.4, 3., 4.5}) {
+    const VekMathVector first = x * std::cos(seam) + y * std::sin(seam);
+    const BlendSupport hole{
+        model.factory->CreateCylinder(VekMathAxis({}, first, way ^ first, way), kHole, -35, 100, 0, Vek2PI), -1};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, hole.surface, ball.surface, VekSkillRunNow));
+    double sum = 0;
+    while (meeting->NextCurve()) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, kHole),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      const std::unique_ptr<VekConnect> blend = model.Create(hole, ball, tool);
+      blend->SetCommonCurve(edge, nullptr, nullptr);
+      sum += RunAndMeasure(*blend, 2)[1];
+    }
+    EXPECT_NEAR(sum, Vek2PI * kHole, 0.1) << seam;
+  }
+}
+
 // Half a pipe in which the ball grows until it fills the room between wall and pipe. The last section stands across the
 // way that the ball came.
 TEST(VariableFillet, EndsInAHalfTurn) {
