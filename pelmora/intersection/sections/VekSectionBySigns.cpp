@@ -218,6 +218,39 @@ void VekSectionBySigns::FindStillPlaces() {
       std::copy_n(patches_.Get(i, j), size, halves_[0].begin());
       Halve({{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, 0);
     }
+  for (const int fixed : {0, 1}) FindKinks(fixed);
+}
+
+// Typed patches meet at an angle that nobody sees. There the distance may have a least value between them, and none in
+// either one.
+void VekSectionBySigns::FindKinks(int fixed) {
+  const size_t f = static_cast<size_t>(fixed), a = 1 - f;
+  for (int line = heights_.IsClosed(fixed) ? 0 : 1; line < end_[f]; ++line)
+    for (int piece = 0; piece < end_[a]; ++piece) {
+      const int before = (line > 0 ? line : static_cast<int>(end_[f])) - 1;
+      if (!(fixed == 0 ? patches_.IsNear(before, piece) && patches_.IsNear(line, piece)
+                       : patches_.IsNear(piece, before) && patches_.IsNear(piece, line)))
+        continue;
+      constexpr int kSteps = 4;
+      constexpr double kBeside = 1e-3;  // in pieces
+      Place x, nearest;
+      double least = HUGE_VAL;
+      for (int k = 0; k <= kSteps; ++k) {
+        x[f] = line, x[a] = piece + static_cast<double>(k) / kSteps;
+        if (const double height = std::abs(Eval(x)); height < least) least = height, nearest = x;
+      }
+      if (least > near_ || IsOnGround(nearest)) continue;
+      const auto getRise = [&](double way) {
+        Place there = nearest;
+        there[f] += way;
+        return Eval(heights_.GoOnBehindSeam(there)) - Eval(nearest);
+      };
+      const double rises[2] = {getRise(-kBeside), getRise(kBeside)};
+      if (rises[0] * rises[1] <= 0 || std::min(std::abs(rises[0]), std::abs(rises[1])) <= 4 * noise_) continue;
+      Cell cell{nearest, nearest, std::abs(rises[0] + rises[1]) / (kBeside * kBeside)};
+      cell.high[f] += kBeside;
+      valleys_.push_back(cell);
+    }
 }
 
 // Whether the surface lies on both sides of the plane in a cell: its coefficients may although it doesn't.

@@ -48,6 +48,7 @@ class VekSectionBySigns {
 
   // --- Places at which the distance stands still
   void FindStillPlaces();
+  void FindKinks(int fixed);
   void Halve(const Cell& cell, int depth);
   bool IsPassing(const double* b) const;
   Shape MeasureShape(const double* b) const;
