@@ -208,7 +208,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const Place &low = cell.low, &high = cell.high;
   const bool isHidden = low == high;  // the deepest place of a part that cannot be seen
   Place x;
-  constexpr double kInside = 1e-9;  // from a border itself, rounding leads out of the surface
+  constexpr double kInside = 1e-4;  // in pieces: from a border itself, ways along it lead out of the surface
   for (const size_t d : {0, 1}) x[d] = std::clamp(0.5 * (low[d] + high[d]), kInside, end_[d] - kInside);
   const auto passesWithin = [&](double cells) {  // of the middle
     return [&, cells](const KnownLine& line) {

@@ -231,7 +231,11 @@ void VekSectionLines::TracePatch(int i, int j) {
     cell.sides[k] = MakeSide(fixed, line, piece, piece + 1, row, degree, -1, -1, true);
     level_[{fixed, line, piece}][isHigh ? 0 : 1] = cell.sides[k];
     for (const int root : cell.sides[k].roots) roots_[static_cast<size_t>(root)].isEnd = true;
-    for (const int part : cell.sides[k].parts) parts_[static_cast<size_t>(Find(part))].isBesideLevel = true;
+    Place start, middle;
+    start[static_cast<size_t>(fixed)] = middle[static_cast<size_t>(fixed)] = line;
+    start[static_cast<size_t>(1 - fixed)] = piece, middle[static_cast<size_t>(1 - fixed)] = piece + 0.5;
+    if (heights_.GetLength(start, middle) > resolution_)  // no pole
+      for (const int part : cell.sides[k].parts) parts_[static_cast<size_t>(Find(part))].isBesideLevel = true;
   }
   // A line leaves a corner in which the sides lead to different sides of the plane.
   const auto meet = [&](int a, bool isHighA, int c, bool isHighC, int cornerU, int cornerV) {
