@@ -391,7 +391,8 @@ bool VekHeightPatches::IsSlim(const Place& x, std::span<const Place> ways, doubl
       isInside = true;
       if (own * heights[0] <= 0 && own * heights[1] <= 0)
         return length == kThin * resolution_ ||
-               std::max(std::abs(eval(-around * length)), std::abs(eval(around * length))) <= resolution_;
+               (around > 0 &&
+                std::max(std::abs(eval(-around * length)), std::abs(eval(around * length))) <= resolution_);
       if (std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_) return false;
     }
   }

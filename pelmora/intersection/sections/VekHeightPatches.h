@@ -91,8 +91,8 @@ class VekHeightPatches {
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
   // Whether two shores are one contact: what lies between them is too narrow, or dips so little that the surface keeps
-  // within the resolution `around` times as far. Typed with fewer decimals, it may have no shores. The way on which
-  // they are nearest decides; each one is a unit long in space.
+  // within the resolution `around` times as far (0: doesn't count). Typed with fewer decimals, it may have no shores.
+  // The way on which they are nearest decides; each one is a unit long in space.
   bool IsSlim(const Place& x, std::span<const Place> ways, double around) const;
   struct Spot {  // of a section
     VekMathPoint point;

@@ -86,7 +86,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   }
   FindStillPlaces();
   if (!followsContacts && MayTouch()) return;
-  VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty() || !followsContacts);
+  VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty() || !followsContacts, saddles_);
   chains_ = std::move(section.GetChains());
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
   for (const int fixed : {0, 1}) {
@@ -110,7 +110,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   for (const Chain& chain : chains_)
     if (!IsInSpot(chain.places) || IsClearFarther(chain.places))
       lines_.push_back({Crossing, chain.isClosed, chain.places});
-    else if (chain.isClosed)
+    else
       lines_.push_back({Touch, false, {GetMiddle(chain.places)}});
   CleanTouches();
   FollowGround();

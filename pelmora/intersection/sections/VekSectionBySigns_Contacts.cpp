@@ -225,7 +225,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   if (std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
       known.chains.HasNear(x, passesWithin(0.5)))
     return;
-  VekValley valley(heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); });
+  VekValley valley(
+      heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, isHidden);
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
   const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
   if (isHidden && !hasFloor && !IsKnown(known, low)) {  // on a seam it may have none

@@ -13,13 +13,14 @@ static constexpr int kDeepest = 60;        // halvings
 static constexpr double kUneven = 0.4713;  // even shares lie on the lines of symmetric surfaces
 
 VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution,
-                                 bool cutsBorders, bool isSmooth)
+                                 bool cutsBorders, bool isSmooth, std::span<const Place> saddles)
     : heights_(heights),
       patches_(patches),
       resolution_(resolution),
       cutsBorders_(cutsBorders),
       isSmooth_(isSmooth),
       isClosed_{heights.IsClosed(0), heights.IsClosed(1)},
+      saddles_(saddles),
       n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())} {
   halves_.assign(kDeepest + 2,
                  std::vector<double>(static_cast<size_t>(2 * (heights.GetDegree(0) + 1) * (heights.GetDegree(1) + 1))));
@@ -538,7 +539,15 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
     const double angle = i * VekPI / kDirections, u = std::cos(angle), v = std::sin(angle);
     ways[i] = {u * along[0] + v * across[0], u * along[1] + v * across[1]};
   }
-  return heights_.IsSlim(own.deepest, ways, kAround);
+  const bool isBesideCrossing = std::ranges::any_of(chords, [&](int chord) {
+    constexpr double kBeside = 100;  // in resolutions
+    return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends, [&](int end) {
+      const Place& x = roots_[static_cast<size_t>(end)].x;
+      return std::ranges::any_of(
+          saddles_, [&](const Place& saddle) { return heights_.GetLength(x, saddle) <= kBeside * resolution_; });
+    });
+  });
+  return heights_.IsSlim(own.deepest, ways, isBesideCrossing ? 0 : kAround);
 }
 
 // --- Chains

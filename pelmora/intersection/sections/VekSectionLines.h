@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "VekHeightPatches.h"
@@ -27,8 +28,9 @@ class VekSectionLines {
   using Stretch = VekLevelPatches::Stretch;
 
   // `cutsBorders`: where other lines end on them. `isSmooth`: beside a crease a part may be slim without being flat.
+  // `saddles`: where lines cross. Beside them all parts are slim.
   VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution, bool cutsBorders,
-                  bool isSmooth);
+                  bool isSmooth, std::span<const Place> saddles);
   std::vector<Chain>& GetChains() { return chains_; }
   // Level sides from which the surface leaves to one side of the plane.
   const std::vector<Stretch>& GetStretches() const { return stretches_; }
@@ -130,6 +132,7 @@ class VekSectionLines {
   const VekLevelPatches& patches_;
   const double resolution_;
   const bool cutsBorders_, isSmooth_, isClosed_[2];
+  const std::span<const Place> saddles_;
   const int n_[2];
   std::vector<std::vector<double>> halves_;
   std::vector<Part> parts_;

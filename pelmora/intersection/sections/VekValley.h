@@ -12,10 +12,10 @@ class VekValley {
   using Place = VekHeightPatches::Place;
 
   // `near`: so far from the plane the surface may touch it. `isOnGround`: whether a place lies in the plane together
-  // with all around it; lines end there.
+  // with all around it; lines end there. `isHidden`: its shores aren't told.
   VekValley(const VekHeightPatches& heights, double resolution, double near,
-            const std::function<bool(const Place&)>& isOnGround)
-      : heights_(heights), resolution_(resolution), near_(near), isOnGround_(isOnGround) {}
+            const std::function<bool(const Place&)>& isOnGround, bool isHidden)
+      : heights_(heights), resolution_(resolution), near_(near), isOnGround_(isOnGround), isHidden_(isHidden) {}
 
   // Moves a place down to the floor, over about the given steps of the parameters: cells may be long and slim. False
   // where there is none within the resolution.
@@ -52,6 +52,7 @@ class VekValley {
   const VekHeightPatches& heights_;
   const double resolution_, near_;
   const std::function<bool(const Place&)> isOnGround_;
+  const bool isHidden_;
   double side_ = 1, reach_ = 0, width_ = 0;
   std::vector<Place> ways_;
 };
