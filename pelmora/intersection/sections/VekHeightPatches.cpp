@@ -375,11 +375,12 @@ VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(Place x) const {
   return x;
 }
 
-bool VekHeightPatches::IsSlim(const Place& x, std::span<const Place> ways, double around) const {
-  constexpr double kThin = 30, kGrowth = 1.05;  // in resolutions
+VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span<const Place> ways,
+                                                       double times) const {
+  constexpr double kGrowth = 1.05;
   const double own = Eval(x);
   bool isInside = true;
-  for (double length = kThin * resolution_; isInside; length *= kGrowth) {
+  for (double length = kNarrow * resolution_; isInside; length *= kGrowth) {
     isInside = false;
     for (const Place& way : ways) {
       const auto eval = [&](double s) {  // 0 beyond a border
@@ -390,13 +391,11 @@ bool VekHeightPatches::IsSlim(const Place& x, std::span<const Place> ways, doubl
       if (heights[0] == 0 && heights[1] == 0) continue;  // it leads along the shores
       isInside = true;
       if (own * heights[0] <= 0 && own * heights[1] <= 0)
-        return length == kThin * resolution_ ||
-               (around > 0 &&
-                std::max(std::abs(eval(-around * length)), std::abs(eval(around * length))) <= resolution_);
-      if (std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_) return false;
+        return {length, std::max(std::abs(eval(-times * length)), std::abs(eval(times * length)))};
+      if (std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_) return {};
     }
   }
-  return false;
+  return {};
 }
 
 VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {

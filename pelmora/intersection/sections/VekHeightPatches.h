@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <memory>
 #include <span>
 #include <vector>
@@ -90,10 +91,14 @@ class VekHeightPatches {
   bool IsClosed(int d) const { return isClosed_[d]; }  // both ends of a parameter are one line
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
-  // Whether two shores are one contact: what lies between them is too narrow, or dips so little that the surface keeps
-  // within the resolution `around` times as far (0: doesn't count). Typed with fewer decimals, it may have no shores.
-  // The way on which they are nearest decides; each one is a unit long in space.
-  bool IsSlim(const Place& x, std::span<const Place> ways, double around) const;
+  // What lies on one side of the cutting surface around a place, on the way on which its shores are nearest. Each way
+  // is a unit long in space.
+  struct Strip {
+    double width = HUGE_VAL;   // half of it, at least `kNarrow` resolutions
+    double height = HUGE_VAL;  // of the surface, so many times as far
+  };
+  static constexpr double kNarrow = 30;
+  Strip MeasureStrip(const Place& x, std::span<const Place> ways, double times) const;
   struct Spot {  // of a section
     VekMathPoint point;
     // The unit direction, with higher ground on its left. Zero where the surface passes the plane so flatly that it

@@ -524,16 +524,15 @@ void VekSectionLines::HideParts() {
 }
 
 // Whether a part of the surface on one side of the plane hardly leaves it: nowhere, in a strip too thin for two lines,
-// or within a spot that is as level far around it.
+// or so little that the surface is as level far around it. Typed with fewer decimals, that may not leave it at all.
 bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   if (chords.empty()) return false;
   const Part& own = parts_[static_cast<size_t>(part)];
   if (own.depth <= heights_.GetLeast()) return true;
-  if (!isSmooth_) return false;
   Place along, across;
   if (!heights_.GetSteps(own.deepest, {1, 0}, along, across)) return false;
   constexpr int kDirections = 8;
-  constexpr double kAround = 3;
+  constexpr double kAround = 3;  // times as far
   Place ways[kDirections];
   for (int i = 0; i < kDirections; ++i) {
     const double angle = i * VekPI / kDirections, u = std::cos(angle), v = std::sin(angle);
@@ -547,7 +546,9 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
           saddles_, [&](const Place& saddle) { return heights_.GetLength(x, saddle) <= kBeside * resolution_; });
     });
   });
-  return heights_.IsSlim(own.deepest, ways, isBesideCrossing ? 0 : kAround);
+  const VekHeightPatches::Strip strip = heights_.MeasureStrip(own.deepest, ways, kAround);
+  return (isSmooth_ && strip.width <= VekHeightPatches::kNarrow * resolution_) ||
+         (!isBesideCrossing && strip.height <= resolution_);
 }
 
 // --- Chains

@@ -137,7 +137,9 @@ bool VekValley::DipsUnder(const Place& x, const Place& way) const {
   if (GetHeight(x) >= -0.1 * heights_.GetHair()) return false;
   constexpr double kAround = 2;  // less than where shores are told, or a contact would end that stands for them
   Place along, across;
-  return heights_.GetSteps(x, way, along, across) && !heights_.IsSlim(x, {&across, 1}, isHidden_ ? kAround : 0);
+  if (!heights_.GetSteps(x, way, along, across)) return false;
+  const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, {&across, 1}, kAround);
+  return strip.width > VekHeightPatches::kNarrow * resolution_ && (!isHidden_ || strip.height > resolution_);
 }
 
 VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) const {
