@@ -181,6 +181,7 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
   // The place where the distance stands still, by steps from the middle.
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
   double s[2] = {0.5, 0.5}, value = 0;
+  bool isCrest = false;  // level all along: no line crosses another one there
   const int steps = isSaddle ? 8 : 40;
   for (int n = 0; n < steps; ++n) {
     double f[kMostCoefficients], slope[kMostCoefficients], bend[kMostCoefficients], u[3], v[3], w[3];
@@ -193,12 +194,15 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
     VekBernstein::EvalTwoDerivatives(bend, p, s[0], w);
     const double det = u[2] * w[0] - v[1] * v[1];
     value = u[0];
+    constexpr double kLevel = 1e-6;
+    const double most = std::abs(u[2]) + std::abs(w[0]);
+    isCrest = most > heights_.GetLeast() && det > -kLevel * most * most;
     if (det == 0 && isSaddle) return std::nullopt;
     if (det == 0) break;
     s[0] -= (w[0] * u[1] - v[1] * v[0]) / det, s[1] -= (u[2] * v[0] - v[1] * u[1]) / det;
     if (!(std::abs(s[0] - 0.5) < 1 && std::abs(s[1] - 0.5) < 1)) return std::nullopt;
   }
-  if (std::abs(value) > heights_.GetHair()) return std::nullopt;
+  if (isCrest || std::abs(value) > heights_.GetHair()) return std::nullopt;
   for (const int d : {0, 1}) {                     // weights may move it past the border between two patches
     constexpr double kBeside = 1e-6, kNear = 0.5;  // of the cell; in resolutions
     const double beside = std::max(kBeside, kNear * resolution_ / lengths[d]), end = s[d] < 0.5 ? 0 : 1;
