@@ -68,7 +68,8 @@ int VekSurSurInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, VekMath
 bool VekSurSurInterpol::IsInterpolationOK(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
                                           const VekMathSetOfPointsND& firstDerivs,
                                           const VekMathSetOfPointsND& secondDerivs) {
-  if (GetMaxError() <= squareMaxDev_) return true;
+  constexpr double kSurely = 0.5;  // of the square: between the places that were seen, arcs err more
+  if (GetMaxError() <= kSurely * squareMaxDev_) return true;
   constexpr int kSamples = 8;
   for (int i = 0; i + 1 < params.GetNumberOfPoints(); ++i) {
     const double length = params[i + 1][0] - params[i][0];
