@@ -60,8 +60,6 @@ class Fitter {
   void ChooseDegrees(Patch& patch);
   void Refine();
   void Halve(size_t d, const std::vector<char>& isCoarse);
-  bool IsTorn() const;
-  bool FoldsAtPole() const;
 
   const VekSurface& surface_;
   const VekCuttingSurface& cutter_;
@@ -195,7 +193,7 @@ bool Fitter::Run() {
     std::erase_if(patches_, [&](const Patch& patch) { return IsFar(patch); });
     if (std::ranges::all_of(patches_,
                             [&](const Patch& patch) { return std::max(patch.errors[0], patch.errors[1]) <= allowed_; }))
-      return !IsTorn() && !FoldsAtPole();
+      return true;
     Refine();
   }
   return false;
@@ -248,54 +246,6 @@ void Fitter::Halve(size_t d, const std::vector<char>& isCoarse) {
     ++other.at[d], other.errors[1 - d] = patches_[k].errors[1 - d];
     patches_.push_back(std::move(other));
   }
-}
-
-// Whether sides that should be one are not, as those of offsets along creases, and at the seams of typed surfaces.
-bool Fitter::IsTorn() const {
-  const auto isTorn = [&](const Patch& patch, size_t d, double end) {
-    const double low = pieces_[d].front().low, high = pieces_[d].back().high;
-    const bool isBorder = end == low || end == high;
-    if (!isBorder && surface_.GetContinuityAcrossPatches() >= 0) return false;
-    return std::ranges::any_of(std::array{0.1, 0.4, 0.8}, [&](double share) {
-      const double across = GetParam(pieces_[1 - d][patch.at[1 - d]], share);
-      const auto eval = [&](double x) {
-        return surface_.EvalPoint(d == 0 ? surface_.CreateParam(x, across) : surface_.CreateParam(across, x));
-      };
-      const double gap =
-          isBorder ? eval(low).DistanceTo(eval(high)) : eval(std::nextafter(end, low)).DistanceTo(eval(end));
-      return gap > allowed_ && (!isBorder || gap <= resolution_);  // or it is no seam
-    });
-  };
-  return std::ranges::any_of(patches_, [&](const Patch& patch) {
-    return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {
-      const Piece& piece = pieces_[d][patch.at[d]];
-      return isTorn(patch, d, piece.low) || isTorn(patch, d, piece.high);
-    });
-  });
-}
-
-// Whether a pole becomes a small ring, as the top is not quite smooth: there the offset folds within some resolutions.
-bool Fitter::FoldsAtPole() const {
-  if (offset_ == 0) return false;
-  constexpr double kRound = 0.1;  // in resolutions
-  const auto folds = [&](const Patch& patch, size_t d, double end) {
-    const auto getLength = [&](const VekSurface& surface) {
-      const Piece& other = pieces_[1 - d][patch.at[1 - d]];
-      const auto eval = [&](double share) {
-        const double across = GetParam(other, share);
-        return surface.EvalPoint(d == 0 ? surface.CreateParam(end, across) : surface.CreateParam(across, end));
-      };
-      return eval(0.2).DistanceTo(eval(0.7));
-    };
-    return getLength(base_) <= resolution_ && getLength(surface_) > kRound * resolution_;
-  };
-  return std::ranges::any_of(patches_, [&](const Patch& patch) {
-    return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {
-      const std::vector<Piece>& pieces = pieces_[d];
-      return (patch.at[d] == 0 && folds(patch, d, pieces.front().low)) ||
-             (patch.at[d] + 1 == pieces.size() && folds(patch, d, pieces.back().high));
-    });
-  });
 }
 
 void Fitter::Store(VekHeightFit& fit) {

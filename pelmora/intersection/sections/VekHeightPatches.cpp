@@ -5,8 +5,6 @@
 #include <cmath>
 
 #include "VekBisect.h"
-#include "VekCanonicalSurface.h"
-#include "VekFindTips.h"
 #include "VekHeightFit.h"
 #include "VekHeightProducts.h"
 #include "VekIsClosed.h"
@@ -27,21 +25,12 @@ static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
   return std::max(data.u.GetDegree(), data.v.GetDegree()) <= VekBernstein::kMaxDegree ? &data : nullptr;
 }
 
-// Where a profile crosses its axis, all of a line is one place, and curves end in the middle of a patch.
-static bool IsCrossed(const VekSurface& surface, const double* low, const double* high) {
-  if (surface.GetBasicSurface()->IsATypeOf(VekCanonicalSurface::kType)) return false;
-  return std::ranges::any_of(std::array{0, 1}, [&](int d) {
-    return std::ranges::any_of(VekFindTips(surface, d), [&](double tip) { return tip > low[d] && tip < high[d]; });
-  });
-}
-
 VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits,
                                    const VekCuttingSurface& cutter, double resolution)
     : surface_(surface), cutter_(cutter), resolution_(resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   const VekNurbsBiparData* const data = GetSpline(surface);
-  if (!data && IsCrossed(surface, low, high)) return;
   isFreeForm_ = data != nullptr;
   if (data) MeasureWeights(*data);
   for (const int d : {0, 1}) isClosed_[d] = VekIsClosed(surface, limits, d);

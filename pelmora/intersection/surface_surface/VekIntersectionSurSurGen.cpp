@@ -96,7 +96,7 @@ void VekIntersectionSurSurGen::Run2() {
         (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections())) ||
        ComputeFoldedSheets()))
     return;
-  if (ComputeSectionBySigns()) return;
+  if (ComputeSectionInParts()) return;
   if (state_->searchesRegions && (ComputeSharedCopy() || ComputeNearCopies())) return;
   if (state_->searchesRegions && state_->searchBox.IsEmpty() && state_->regions.empty()) ComputeSharedFlatParts();
   ComputeBorderPoints();

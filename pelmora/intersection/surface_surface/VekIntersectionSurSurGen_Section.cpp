@@ -9,10 +9,12 @@
 #include "VekEndNumbers.h"
 #include "VekOzmVersionLevels.h"
 #include "VekReachBorder.h"
+#include "VekRestore.h"
 #include "VekSearchedPart.h"
 #include "VekSectionBySigns.h"
 #include "VekSectionCurves.h"
 #include "VekSectionFaces.h"
+#include "VekSmoothParts.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurState.h"
@@ -98,6 +100,23 @@ int FindCutter(const VekSurface* const surfaces[2]) {
 
 }  // namespace
 
+bool VekIntersectionSurSurGen::ComputeSectionInParts() {
+  const int cutter = FindCutter(state_->surfaces), other = 1 - cutter;
+  if (cutter < 0) return false;
+  const std::vector<VekSurLimits> parts = VekFindSmoothParts(RequirePair(), other);
+  if (parts.empty()) return ComputeSectionBySigns();
+  if (state_->reaches[0] || state_->reaches[1]) return false;
+  const VekRestore limits(state_->limits[other]);
+  const VekRestore pair(state_->pair);
+  for (const VekSurLimits& part : parts) {
+    state_->limits[other] = part, state_->pair.reset();
+    if (ComputeSectionBySigns()) continue;
+    state_->points.clear(), state_->regions.clear(), state_->curves.clear();
+    return false;
+  }
+  return true;
+}
+
 bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const int cutter = FindCutter(state_->surfaces), other = 1 - cutter;
   if (cutter < 0) return false;
@@ -110,7 +129,6 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
   const auto read = [&](const VekSurSurPair& part, const VekSurLimits& limits) {
     std::unique_ptr<VekSectionBySigns> section;
-    if (std::ranges::any_of(part.leaps, [&](const VekCrease& leap) { return leap.k / 2 == other; })) return section;
     std::vector<VekCrease> creases;
     for (const VekCrease& crease : part.creases)
       if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
@@ -138,6 +156,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   if (curves.IsLost()) return false;
   if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {
     const std::shared_ptr<VekSurSurPair>& widePair = RequireWidePair();
+    if (!VekFindSmoothParts(*widePair, other).empty()) return false;
     const std::unique_ptr<VekSectionBySigns> wide = read(*widePair, GetReachedPart(*widePair, cutter));
     if (!wide) return false;
     std::vector<VekSectionCurves::Place> beyond;
