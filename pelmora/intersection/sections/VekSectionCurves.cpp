@@ -338,7 +338,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
 }
 
 // Whether a curve has arcs, and they keep to both surfaces: where these hardly part, slopes may lead them astray.
-bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve) const {
+bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve, double most) const {
   if (!curve.ComputeConstructionData()) return false;
   const VekMathSetOfPointsND* const params = curve.GetConstructionParams();
   if (!params) return true;  // it is a line or a circle
@@ -352,7 +352,7 @@ bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve) const {
       for (int k = 0; k < 4; ++k)
         x[k] = VekMathEvalHermiteQuintic(points[i - 1][k], h * first[i - 1][k], h * h * second[i - 1][k], points[i][k],
                                          h * first[i][k], h * h * second[i][k], share);
-      if (pair_->ComputeGap(x) > pair_->resolution) return false;
+      if (pair_->ComputeGap(x) > most * pair_->resolution) return false;
     }
   }
   return true;
@@ -519,7 +519,11 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
                 node = MakeNode(*(next - 1), guess.param);
                 return true;
               });
-    if (nodes.size() > 1) curves.push_back(MakeArcs(nodes, isContact));
+    if (nodes.size() > 1) {
+      constexpr double kApart = 3;  // in resolutions: beside a seam that it hardly leaves, a line may be led astray
+      curves.push_back(MakeArcs(nodes, isContact));
+      isLost_ |= !HasCloseArcs(*curves.back(), kApart);
+    }
     splines.clear(), nodes.clear();
   };
   for (size_t from = 0; from + 1 < places.size();) {

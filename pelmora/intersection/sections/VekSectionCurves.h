@@ -55,7 +55,7 @@ class VekSectionCurves {
   bool TurnsBetween(const double* from, const double* out, const double* to, const double* in) const;
   bool TurnToBranch(const double* x, double* way) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
-  bool HasCloseArcs(VekSurSurResultCurve& curve) const;
+  bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1) const;  // in resolutions
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;
   Spline Fit(const std::vector<Place>& places, bool isContact, const Place& onCutter) const;
