@@ -99,3 +99,20 @@ TEST(SectionProfiles, CurvesEndWhereAProfileCrossesItsAxis) {
   EXPECT_EQ(told.curves, 6);
   EXPECT_NEAR(told.length, 2 * MeasureLength(profile), 1e-3);
 }
+
+// The foot of a funnel is drawn along the axis, where it has no width. Planes through the axis cut its shells beside
+// the wall, in lines as long as that, also where they go on beyond the axis.
+TEST(SectionProfiles, ShellsAreCutWhereTheProfileRunsAlongItsAxis) {
+  const TestModel m;
+  const VekMathPoint places[] = {{0, 0, 0}, {0, 0, 20}, {30, 0, 40}};
+  VekMathSetOfPoints poles(3);
+  for (int k = 0; k < 3; ++k) poles.Set(k, places[k]);
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, poles, nullptr);
+  VekSurface* const funnel =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  for (const double distance : {-2., 2.}) {
+    VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+        distance, funnel, funnel->GetLimits());
+    EXPECT_NEAR(Cut(m, shell, VekMathPoint(), VekMathVector(1, -3, 0)).length, 2 * std::hypot(30, 20), 1e-3);
+  }
+}
