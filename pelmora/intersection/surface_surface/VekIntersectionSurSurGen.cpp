@@ -92,8 +92,7 @@ int VekIntersectionSurSurGen::RunOperator() {
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
   if (state_->searchesRegions && state_->searchesLoops && !state_->reaches[0] && !state_->reaches[1] &&
-      ((state_->searchBox.IsEmpty() &&
-        (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections())) ||
+      ((state_->searchBox.IsEmpty() && (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections())) ||
        ComputeFoldedSheets()))
     return;
   if (ComputeSectionInParts()) return;
@@ -192,7 +191,7 @@ void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear(), state_->contacts.clear();
   state_->crossings.clear();
   state_->point = state_->curve = state_->region = -1;
-  state_->numberOfIndexes = 0, state_->flatRegions = 0, state_->areApproximations = state_->areOneSheet = false;
+  state_->numberOfIndexes = 0, state_->flatRegions = 0, state_->areApproximations = false;
   state_->search.reset(), state_->searchPair.reset(), state_->pair.reset(), state_->widePair.reset();
 }
 

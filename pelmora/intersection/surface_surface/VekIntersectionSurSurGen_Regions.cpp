@@ -79,9 +79,9 @@ bool EndsInside(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
 // Finds the areas over which the surfaces lie on each other, and returns those of their borders that no region has yet.
 std::vector<std::unique_ptr<VekSurSurResultCurve>> ExploreAreas(VekSurSurState& state) {
   const VekSurSurPair& pair = *state.pair;
-  VekSharedArea area(state.pair, state.areOneSheet);
+  VekSharedArea area(state.pair);
   const bool isFirst = state.regions.size() == state.flatRegions;
-  if (isFirst && (!pair.creases.empty() || state.areOneSheet)) area.ExploreAll();
+  if (isFirst && !pair.creases.empty()) area.ExploreAll();
   double place[4];
   for (VekSurSurCurveRef& curve : state.curves) {
     if (!isFirst) break;  // they were explored
@@ -357,14 +357,15 @@ bool VekIntersectionSurSurGen::ComputeNearCopies() {
   const std::optional<VekNearCopies> copies = VekNearCopies::Find(state_->pair);
   if (!copies) return false;
   if (copies->AreOne()) {
-    state_->areOneSheet = copies->HaveMoved();
-    if (state_->areOneSheet) return false;  // their sides are followed along each other
-    const VekMathIntervalND& all = state_->pair->domain;
-    StoreSheet(VekSharedSheet::OfAll(all));
+    std::vector<VekSurSurResultCurve*> edges;
+    for (auto& side : copies->FollowSides()) edges.push_back(side.get()), StoreCurveSolution(side.release());
+    VekEndNumbers(*state_, *state_->pair).Renew();
+    StoreRegion(edges, {1, 1, -1, -1}, {true, true});
+    ComputeIndexes();
     return true;
   }
   std::optional<VekNearCopies::Curves> crossings = copies->FindCrossings();
-  if (!crossings || crossings->empty()) return false;
+  if (!crossings || (crossings->empty() && copies->PartClearly())) return false;
   for (auto& curve : *crossings) StoreCurveSolution(curve.release());
   ComputeIndexes();
   return true;

@@ -133,19 +133,56 @@ bool VekNearCopies::Measure() {
     }
   }
   if (same > kEdited * pair.domain.GetInterval(0).Length() * pair.domain.GetInterval(1).Length()) return false;
-  // Along the sides of the grid, which are those of the sheets.
-  const size_t last[2] = {grid_.at[0].size() - 1, grid_.at[1].size() - 1};
-  for (const size_t d : {0, 1})
-    for (size_t i = 0; i <= last[1 - d]; ++i)
-      for (const size_t side : {size_t(0), last[d]}) {
-        const double u = grid_.at[0][d == 0 ? side : i], v = grid_.at[1][d == 0 ? i : side], x[4] = {u, v, u, v};
-        haveMoved_ = haveMoved_ || pair.ComputeGap(x) > kOneCorner * pair.resolution;
-      }
   constexpr double kNearlyAll = 0.9;
+  partClearly_ = most > kOneCorner * pair.resolution;
   areOne_ = most <= pair.resolution ||
-            (!haveMoved_ && most <= kOneCorner * pair.resolution &&
-             static_cast<double>(within) >= kNearlyAll * static_cast<double>(grid_.heights.size()));
+            (!partClearly_ && static_cast<double>(within) >= kNearlyAll * static_cast<double>(grid_.heights.size()));
   return true;
+}
+
+// A place of that border of what both hold along which unknown k is constant. The sheets are moved onto each other and
+// cut off in turn, until that changes nothing any more.
+VekCurveNode VekNearCopies::FindInnerPlace(size_t k, bool isHigh, double along) const {
+  constexpr int kTurns = 3;
+  const VekMathIntervalND& domain = pair_->domain;
+  const auto getBorder = [&](size_t d) {
+    return isHigh ? domain.GetMax(static_cast<int>(d)) : domain.GetMin(static_cast<int>(d));
+  };
+  VekCurveNode node;
+  node.param = along;
+  for (const size_t side : {0, 2}) node.x[side + k] = getBorder(side + k), node.x[side + 1 - k] = along;
+  for (int turn = 0; turn < kTurns; ++turn)
+    for (const int side : {0, 1}) {
+      pair_->Project(side, node.x);
+      for (int d = 2 - 2 * side; d < 4 - 2 * side; ++d)
+        node.x[d] = std::clamp(node.x[d], domain.GetMin(d), domain.GetMax(d));
+    }
+  const int inner = node.x[k] == getBorder(k) ? 0 : 1;
+  node.first[2 * static_cast<size_t>(inner) + 1 - k] = 1;
+  VekDeriveOnOther(*pair_, inner, node);
+  return node;
+}
+
+VekNearCopies::Curves VekNearCopies::FollowSides() const {
+  Curves sides;
+  const struct {
+    size_t k;
+    bool isHigh;
+  } loop[] = {{1, false}, {0, true}, {1, true}, {0, false}};
+  for (const auto& [k, isHigh] : loop) {
+    const auto find = [&](double along) { return FindInnerPlace(k, isHigh, along); };
+    const VekMathInterval whole = pair_->domain.GetInterval(static_cast<int>(1 - k));
+    std::vector<VekCurveNode> nodes = {find(find(whole.GetMin()).x[1 - k]), find(find(whole.GetMax()).x[1 - k])};
+    VekRefine(
+        *pair_, pair_->resolution, nodes,
+        [&](const VekCurveNode& guess, VekCurveNode& node) {
+          node = find(guess.param);
+          return true;
+        },
+        kExact);
+    sides.push_back(VekMakeCurve(pair_, nodes, VekIntersectionSurSurGen::CurveOnBorder));
+  }
+  return sides;
 }
 
 // How deep the part is that each place of the grid lies in, on one side of the other sheet.

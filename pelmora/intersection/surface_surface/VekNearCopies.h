@@ -10,6 +10,7 @@
 
 class VekSurSurPair;
 class VekSurSurResultCurve;
+struct VekCurveNode;
 
 // Two free-form sheets that lie beside each other everywhere, as a sheet and its copy that was moved or turned a
 // little, or two that were fitted to the same shape. Equal parameters are nearly one place.
@@ -26,8 +27,11 @@ class VekNearCopies {
   // Whether they count as one. Two sheets that were fitted to one shape, each within the resolution, may lie up to
   // twice as far apart in a few places.
   bool AreOne() const { return areOne_; }
-  // Whether their sides lie beside each other by more than corners that are meant to be one.
-  bool HaveMoved() const { return haveMoved_; }
+  // Around what both hold: along the inner one of the sides that lie beside each other, on all four sides. The first
+  // two run as a loop does that has it on the left, the other two against it.
+  Curves FollowSides() const;
+  // Whether they are so far apart somewhere that places elsewhere may count as contacts.
+  bool PartClearly() const { return partClearly_; }
   // The lines in which they cross. Dips that are shallower than the resolution, of which fitted sheets have many, count
   // only where there are no others. Nothing when the heights can't tell.
   std::optional<Curves> FindCrossings() const;
@@ -42,6 +46,7 @@ class VekNearCopies {
   bool MakeCells();
   bool FindPatches(size_t i, size_t j, int patches[2][2]) const;
   bool Measure();
+  VekCurveNode FindInnerPlace(size_t k, bool isHigh, double along) const;
   std::vector<double> FindDepths() const;
   bool PartClearlyBeside(const std::vector<double>& depths, const Place& place) const;
   VekTemporary<VekNurbsSurface> MakeGraph() const;
@@ -50,5 +55,5 @@ class VekNearCopies {
   std::shared_ptr<VekSurSurPair> pair_;
   std::vector<double> breaks_[2];  // of both sheets
   Grid grid_;
-  bool areOne_ = false, haveMoved_ = false;
+  bool areOne_ = false, partClearly_ = false;
 };

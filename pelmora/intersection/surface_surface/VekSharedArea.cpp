@@ -15,7 +15,7 @@
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
-VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair, bool areOne) : pair_(pair), areOne_(areOne) {
+VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
   for (int k = 0; k < 4; ++k) {
     lines_[k] = pair->FindBreaks(k);
     const double low = lines_[k].front(), high = lines_[k].back();
@@ -46,7 +46,7 @@ void VekSharedArea::Explore(const double* place) {
   }
   std::set<Cells> judged;
   for (const Cells& cells : exploredNow_)
-    if (!areOne_ && !judged.contains(cells)) LeaveContactOut(cells, judged);
+    if (!judged.contains(cells)) LeaveContactOut(cells, judged);
   const bool isKnown = parted_.size() == parted;
   if (parting_ > 0 || !isKnown) borders_.resize(borders), contacts_.resize(contacts);
   if (isKnown) explored_.merge(exploredNow_);
@@ -103,7 +103,7 @@ VekSharedArea::Cells VekSharedArea::GetWhole(Cells cells) const {
 }
 
 bool VekSharedArea::AreOne(const Cells& cells, const VekCommonPart& part) const {
-  return areOne_ ? part.gap <= pair_->resolution : part.areOne && !parted_.contains(GetWhole(cells));
+  return part.areOne && !parted_.contains(GetWhole(cells));
 }
 
 bool VekSharedArea::GoBeyond(const VekCommonPart::Side& side, Cells& cells) const {

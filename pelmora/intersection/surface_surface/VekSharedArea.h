@@ -19,8 +19,7 @@ class VekSurSurResultCurve;
 // the surfaces part are the border. From its corners, lines may go on along which the surfaces only touch.
 class VekSharedArea {
  public:
-  // `areOne`: whether the surfaces are known to be one wherever they lie over each other.
-  explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair, bool areOne = false);
+  explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair);
 
   // Explores the area around a place where the surfaces touch, and the lines of contact there.
   void Explore(const double* place);
@@ -58,7 +57,6 @@ class VekSharedArea {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
-  const bool areOne_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   bool isDivided_[4] = {};        // into parts of one cell
   std::map<Cells, VekCommonPart> parts_;

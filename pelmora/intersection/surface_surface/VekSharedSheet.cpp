@@ -71,14 +71,6 @@ std::optional<VekSharedSheet> VekSharedSheet::FindCopy(const VekSurSurPair& pair
   return isOne(kFew) && isOne(places[0].size() + places[1].size()) ? std::optional(sheet) : std::nullopt;
 }
 
-VekSharedSheet VekSharedSheet::OfAll(const VekMathIntervalND& domain) {
-  VekSharedSheet sheet;
-  for (const int d : {0, 1})
-    sheet.stretches_[d] = {
-        {{{domain.GetMin(d), domain.GetMax(d)}, {domain.GetMin(d + 2), domain.GetMax(d + 2)}}, true}};
-  return sheet;
-}
-
 bool VekSharedSheet::FindStretches(const VekSurSurPair& pair, int parameter, double factor, double shift,
                                    double period) {
   const double own[2] = {pair.domain.GetMin(parameter), pair.domain.GetMax(parameter)},

@@ -3,7 +3,6 @@
 #include <optional>
 #include <vector>
 
-class VekMathIntervalND;
 class VekSurSurPair;
 
 // Two surfaces that are parts of one canonical surface, with one axis: each parameter of one follows from the same
@@ -16,9 +15,6 @@ class VekSharedSheet {
   // The same for copies of any surface, within the resolution of each other wherever their parameters are equal.
   // Nothing for parts that only adjoin or hardly overlap.
   static std::optional<VekSharedSheet> FindCopy(const VekSurSurPair& pair);
-
-  // Two surfaces that are one all over, with equal parameters. `domain`: (u1, v1, u2, v2).
-  static VekSharedSheet OfAll(const VekMathIntervalND& domain);
 
   // A range of a parameter that both surfaces hold, by its ends on either one. Without width where they only adjoin.
   struct Stretch {

@@ -61,7 +61,6 @@ struct VekSurSurState {
   std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions
   std::vector<std::array<double, 4>> crossings;  // places on lines between patches; they join the starts then
   bool areApproximations = false;  // of each other, where they coincide: they cross again and again beside it
-  bool areOneSheet = false;        // they are one wherever they lie over each other
   int numberOfIndexes = 0;
   // The regions as polygons, as long as many marches need them, for these add none and change none; else null.
   std::shared_ptr<const std::vector<std::array<VekRegionPolygon, 2>>> regionsOfMarches;

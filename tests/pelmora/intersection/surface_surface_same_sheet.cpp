@@ -375,11 +375,13 @@ TEST(SameSheet, WhatLiesInAHoleOfASharedFaceIsFound) {
   EXPECT_LT(nearest, 38);
 }
 
-// A copy that was moved or turned a little along the sheet: its sides lie up to twice the resolution beside those of
-// the sheet, or cross them.
+// A copy that was moved or turned a little along the sheet: its sides lie some resolutions beside those of the sheet,
+// or cross them.
 TEST(SameSheet, CopiesShareAllWhereTheyWereMovedAlongTheSheet) {
   const TestModel m;
-  const struct { double x, y, angle; } moves[] = {{0.0011, 0.0005, 0}, {-0.0014, 0.0013, 0}, {0, 0, 3e-5}};
+  const struct {
+    double x, y, angle;
+  } moves[] = {{0.0011, 0.0005, 0}, {-0.0014, 0.0013, 0}, {0, 0, 3e-5}, {0.001, 0.0005, 6e-5}};
   const auto hill = [](double u, double v) {
     const double x = 100 * u, y = 100 * v;
     return VekMathPoint(x, y, 0.1 * x + 2 * std::sin(0.04 * x + 0.01 * y) * std::cos(0.05 * y));
@@ -552,6 +554,14 @@ TEST(SameSheet, NearCopiesCrossWhereTheirHeightsSaySo) {
     return [slide](double u, double v) { return VekMathPoint(100 * u + slide, 100 * v, 5 * std::sin(0.1 * 100 * u)); };
   };
   ask(30, waves(0), 30, waves(0.005), 0, 3, 3 * 103);
+  // Slid by less, they lie beside each other within 0.0016, but cross nowhere.
+  const auto slope = [](double slide) {
+    return [slide](double u, double v) {
+      const double x = 100 * u + slide;
+      return VekMathPoint(100 * u, 100 * v, 0.15 * x + 3 * std::sin(0.02 * x));
+    };
+  };
+  ask(9, slope(0), 9, slope(0.0075), 0, 0, 0);
   // Fitted twice: in a few places they are more than the resolution apart.
   const auto shape = [](double u, double v) {
     const double x = 100 * u, y = 100 * v;
