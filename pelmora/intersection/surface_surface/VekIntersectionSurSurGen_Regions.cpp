@@ -352,7 +352,9 @@ bool VekIntersectionSurSurGen::ComputeSharedCopy() {
 
 // Sheets that lie beside each other everywhere are one, or cross where their heights say so.
 bool VekIntersectionSurSurGen::ComputeNearCopies() {
-  if (!state_->searchesLoops || !state_->searchBox.IsEmpty() || state_->reaches[0] || state_->reaches[1]) return false;
+  if (!state_->searchesLoops || !state_->searchBox.IsEmpty() || state_->reaches[0] || state_->reaches[1] ||
+      !state_->regions.empty())
+    return false;
   RequirePair();
   const std::optional<VekNearCopies> copies = VekNearCopies::Find(state_->pair);
   if (!copies) return false;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <numeric>
 
 #include "VekBisect.h"
@@ -24,12 +25,12 @@ static constexpr int kDegree = 5;  // of the heights in a cell
 // How exactly crossings are followed, in resolutions. Slopes are as small as the heights, so rounding of these moves a
 // crossing along the sheets.
 static constexpr double kExact = 0.1;
+static constexpr double kBeside = 100;  // in resolutions: how far places with equal parameters may be apart
 
 // How high the second sheet lies over the first one at a place, along the normal of that. NaN where equal parameters
 // are not nearly one place. `patches`: of both sheets, so that a cell has one formula up to its sides.
 static double MeasureHeight(const VekSurSurPair& pair, const int patches[2][2], double u, double v) {
-  constexpr double kBeside = 100;  // in resolutions
-  constexpr int kSteps = 2;        // to the foot: the way there is short
+  constexpr int kSteps = 2;  // to the foot: the way there is short
   double own[9], other[9], at[2] = {u, v}, height = NAN;
   pair.surface[0]->EvalJet(patches[0][0], patches[0][1], u, v, 1, own);
   const VekMathPoint place(own);
@@ -50,14 +51,10 @@ static double MeasureHeight(const VekSurSurPair& pair, const int patches[2][2], 
 }
 
 std::optional<VekNearCopies> VekNearCopies::Find(const std::shared_ptr<VekSurSurPair>& pair) {
-  if (pair->surface[0] == pair->surface[1] || !pair->creases.empty()) return std::nullopt;
-  for (const int side : {0, 1}) {
-    if (pair->surface[side]->GetType() != VekNurbsSurface::kType) return std::nullopt;
+  if (pair->surface[0] == pair->surface[1] || !pair->creases.empty() || !pair->leaps.empty()) return std::nullopt;
+  for (const VekSurfaceFeatures& sheet : pair->features)
     for (const int d : {0, 1})
-      if (pair->features[side].IsClosed(d) || pair->features[side].IsPole(d, false) ||
-          pair->features[side].IsPole(d, true))
-        return std::nullopt;
-  }
+      if (sheet.IsClosed(d) || sheet.IsPole(d, false) || sheet.IsPole(d, true)) return std::nullopt;
   VekNearCopies copies(pair);
   if (!copies.MakeCells() || !copies.Measure()) return std::nullopt;
   return copies;
@@ -74,19 +71,22 @@ bool VekNearCopies::FindPatches(size_t i, size_t j, int patches[2][2]) const {
 }
 
 bool VekNearCopies::MakeCells() {
+  constexpr double kLeastWidth = 4;  // times as much as they may have moved
   const VekSurSurPair& pair = *pair_;
   for (const int d : {0, 1}) {
     const VekMathInterval own = pair.domain.GetInterval(d), other = pair.domain.GetInterval(d + 2);
-    const double near = pair.resolution / std::max(pair.speed[d], pair.speed[d + 2]);
-    if (std::fabs(own.GetMin() - other.GetMin()) > near || std::fabs(own.GetMax() - other.GetMax()) > near)
-      return false;
-    std::vector<double>& breaks = breaks_[d] = pair.FindBreaks(d);
-    const std::vector<double>& others = pair.FindBreaks(d + 2);
-    breaks.insert(breaks.end(), others.begin() + 1, others.end() - 1);
-    std::ranges::sort(breaks);
-    breaks.erase(std::unique(breaks.begin(), breaks.end(), [&](double a, double b) { return b - a <= near; }),
-                 breaks.end());
-    breaks.back() = own.GetMax();
+    const double near = pair.resolution / std::max(pair.speed[d], pair.speed[d + 2]),
+                 beside = kBeside * pair.resolution / std::min(pair.speed[d], pair.speed[d + 2]),
+                 low = std::max(own.GetMin(), other.GetMin() - beside),
+                 high = std::min(own.GetMax(), other.GetMax() + beside);
+    if (high - low < kLeastWidth * beside) return false;
+    std::vector<double> inner = pair.FindBreaks(d);
+    std::ranges::copy(pair.FindBreaks(d + 2), std::back_inserter(inner));
+    std::ranges::sort(inner);
+    breaks_[d] = {low};
+    for (const double line : inner)
+      if (line > breaks_[d].back() + near && line < high - near) breaks_[d].push_back(line);
+    breaks_[d].push_back(high);
   }
   const size_t cells[2] = {breaks_[0].size() - 1, breaks_[1].size() - 1};
   constexpr size_t kMostCells = 40000;  // heights in all of them would take longer than a march
@@ -111,13 +111,12 @@ bool VekNearCopies::Measure() {
   grid_.heights.resize(grid_.at[0].size() * grid_.at[1].size());
   // A sheet that was edited is still the same elsewhere. What only crosses in a cell is farther apart there.
   constexpr double kSame = 0.01, kEdited = 0.05;  // in resolutions; of the sheet
-  double most = 0, same = 0;
-  size_t within = 0;
+  double most = 0, same = 0, within = 0, all = 0;
   for (size_t i = 0; i < cells[0]; ++i) {
     VekMathInterruption::Check();
     for (size_t j = 0; j < cells[1]; ++j) {
       if (!FindPatches(i, j, patches)) return false;
-      double mostInCell = 0;
+      double mostInCell = 0, nearInCell = 0;
       for (size_t a = i * kDegree; a <= (i + 1) * kDegree; ++a)
         for (size_t b = j * kDegree; b <= (j + 1) * kDegree; ++b) {
           double& height = grid_.heights[grid_.GetRank(a, b)];
@@ -125,18 +124,18 @@ bool VekNearCopies::Measure() {
           if (!isKnown) height = MeasureHeight(pair, patches, grid_.at[0][a], grid_.at[1][b]);
           if (!std::isfinite(height)) return false;
           mostInCell = std::max(mostInCell, std::fabs(height));
-          within += !isKnown && std::fabs(height) <= pair.resolution;
+          nearInCell += std::fabs(height) <= pair.resolution;
         }
-      if (mostInCell <= kSame * pair.resolution)
-        same += (breaks_[0][i + 1] - breaks_[0][i]) * (breaks_[1][j + 1] - breaks_[1][j]);
+      const double size = (breaks_[0][i + 1] - breaks_[0][i]) * (breaks_[1][j + 1] - breaks_[1][j]);
+      all += size, within += size * nearInCell / ((kDegree + 1) * (kDegree + 1));
+      if (mostInCell <= kSame * pair.resolution) same += size;
       most = std::max(most, mostInCell);
     }
   }
-  if (same > kEdited * pair.domain.GetInterval(0).Length() * pair.domain.GetInterval(1).Length()) return false;
+  if (same > kEdited * all) return false;
   constexpr double kNearlyAll = 0.9;
   partClearly_ = most > kOneCorner * pair.resolution;
-  areOne_ = most <= pair.resolution ||
-            (!partClearly_ && static_cast<double>(within) >= kNearlyAll * static_cast<double>(grid_.heights.size()));
+  areOne_ = most <= pair.resolution || (!partClearly_ && within >= kNearlyAll * all);
   return true;
 }
 
@@ -145,19 +144,18 @@ bool VekNearCopies::Measure() {
 VekCurveNode VekNearCopies::FindInnerPlace(size_t k, bool isHigh, double along) const {
   constexpr int kTurns = 3;
   const VekMathIntervalND& domain = pair_->domain;
-  const auto getBorder = [&](size_t d) {
-    return isHigh ? domain.GetMax(static_cast<int>(d)) : domain.GetMin(static_cast<int>(d));
-  };
+  const VekMathInterval whole = domain.GetInterval(static_cast<int>(k));
   VekCurveNode node;
   node.param = along;
-  for (const size_t side : {0, 2}) node.x[side + k] = getBorder(side + k), node.x[side + 1 - k] = along;
+  for (const size_t side : {0, 2})
+    node.x[side + k] = isHigh ? breaks_[k].back() : breaks_[k].front(), node.x[side + 1 - k] = along;
   for (int turn = 0; turn < kTurns; ++turn)
     for (const int side : {0, 1}) {
       pair_->Project(side, node.x);
       for (int d = 2 - 2 * side; d < 4 - 2 * side; ++d)
         node.x[d] = std::clamp(node.x[d], domain.GetMin(d), domain.GetMax(d));
     }
-  const int inner = node.x[k] == getBorder(k) ? 0 : 1;
+  const int inner = node.x[k] == (isHigh ? whole.GetMax() : whole.GetMin()) ? 0 : 1;
   node.first[2 * static_cast<size_t>(inner) + 1 - k] = 1;
   VekDeriveOnOther(*pair_, inner, node);
   return node;
@@ -171,8 +169,8 @@ VekNearCopies::Curves VekNearCopies::FollowSides() const {
   } loop[] = {{1, false}, {0, true}, {1, true}, {0, false}};
   for (const auto& [k, isHigh] : loop) {
     const auto find = [&](double along) { return FindInnerPlace(k, isHigh, along); };
-    const VekMathInterval whole = pair_->domain.GetInterval(static_cast<int>(1 - k));
-    std::vector<VekCurveNode> nodes = {find(find(whole.GetMin()).x[1 - k]), find(find(whole.GetMax()).x[1 - k])};
+    const std::vector<double>& across = breaks_[1 - k];
+    std::vector<VekCurveNode> nodes = {find(find(across.front()).x[1 - k]), find(find(across.back()).x[1 - k])};
     VekRefine(
         *pair_, pair_->resolution, nodes,
         [&](const VekCurveNode& guess, VekCurveNode& node) {
@@ -246,40 +244,52 @@ namespace {
 // A crossing, by the heights alone. Its curve runs over the first sheet, and the place on the other one follows.
 class Crossing {
  public:
-  Crossing(const VekSurSurPair& pair, const VekNurbsSurface& graph) : pair_(pair), graph_(graph) {}
+  Crossing(const VekSurSurPair& pair, const VekNurbsSurface& graph) : pair_(pair), graph_(graph) {
+    graph.GetLimits().GetExtremities(low_[0], low_[1], high_[0], high_[1]);
+  }
 
-  // Moves a place across the crossing onto it. `way`: in which sense that runs. False beside the other sheet.
+  // Moves a place across the crossing onto it. `way`: from the place before to the next one. Where others cross it, it
+  // stays and leads that way. False beside the other sheet.
   bool MakeNode(const double* near, const double* way, VekCurveNode& node) const;
 
  private:
   const VekSurSurPair& pair_;
   const VekNurbsSurface& graph_;
+  double low_[2], high_[2];  // of the heights
 };
 
 bool Crossing::MakeNode(const double* near, const double* way, VekCurveNode& node) const {
   constexpr int kSteps = 6;
+  constexpr double kAstray = 0.25;  // of the way
   const double* const speed = pair_.speed;
-  double at[2] = {near[0], near[1]}, slope[2], jet[18];
+  const auto measure = [&](const double* step) { return std::hypot(step[0] * speed[0], step[1] * speed[1]); };
+  const double reach = measure(way);
+  double at[2] = {near[0], near[1]}, moved[2] = {}, slope[2], jet[18];
   for (int step = 0; step <= kSteps; ++step) {
     const VekSurParam param = graph_.CreateParam(at[0], at[1]);
     graph_.EvalJet(param.GetPatchU(), param.GetPatchV(), at[0], at[1], 2, jet);
     for (const int d : {0, 1}) slope[d] = jet[5 + 3 * d] / speed[d];
     const double square = slope[0] * slope[0] + slope[1] * slope[1];
-    if (!(square > 0)) return false;
-    if (step < kSteps)
-      for (const int d : {0, 1})
-        at[d] =
-            std::clamp(at[d] - jet[2] * slope[d] / square / speed[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
+    for (const int d : {0, 1}) {
+      if (step < kSteps) at[d] = std::clamp(at[d] - jet[2] * slope[d] / square / speed[d], low_[d], high_[d]);
+      moved[d] = at[d] - near[d];
+    }
+    if (!(measure(moved) <= kAstray * reach)) break;
   }
+  const bool isCrossed = !(measure(moved) <= kAstray * reach);
   const double length = std::hypot(slope[0], slope[1]);
-  double along[2] = {-slope[1] / length, slope[0] / length};
+  double along[2] = {-slope[1] / length, slope[0] / length}, bend = 0;
   if (along[0] * way[0] * speed[0] + along[1] * way[1] * speed[1] < 0) along[0] = -along[0], along[1] = -along[1];
-  const double bend = 2 * jet[11] / (speed[0] * speed[0]) * along[0] * along[0] +
-                      2 * jet[14] / (speed[0] * speed[1]) * along[0] * along[1] +
-                      2 * jet[17] / (speed[1] * speed[1]) * along[1] * along[1];
+  if (isCrossed)
+    for (const int d : {0, 1}) at[d] = near[d], along[d] = way[d] * speed[d] / reach;
+  else
+    bend = (2 * jet[11] / (speed[0] * speed[0]) * along[0] * along[0] +
+            2 * jet[14] / (speed[0] * speed[1]) * along[0] * along[1] +
+            2 * jet[17] / (speed[1] * speed[1]) * along[1] * along[1]) /
+           (length * length);
   for (const int d : {0, 1}) {
     node.x[d] = node.x[d + 2] = at[d];
-    node.first[d] = along[d] / speed[d], node.second[d] = -bend * slope[d] / (length * length) / speed[d];
+    node.first[d] = along[d] / speed[d], node.second[d] = -bend * slope[d] / speed[d];
   }
   if (!pair_.Project(0, node.x) || !pair_.IsInside(1, node.x, kExact * pair_.resolution)) return false;
   for (const int d : {2, 3}) node.x[d] = std::clamp(node.x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
@@ -326,10 +336,10 @@ void VekNearCopies::AddCurves(const VekNurbsSurface& graph, const std::vector<Pl
           *pair_, pair_->resolution, nodes,
           [&](const VekCurveNode& guess, VekCurveNode& node) {
             const auto next = std::ranges::upper_bound(nodes, guess.param, {}, &VekCurveNode::param);
+            const VekCurveNode& last = *(next - 1);
+            const double length = next->param - last.param, way[2] = {last.first[0] * length, last.first[1] * length};
             node.param = guess.param;
-            constexpr double kAstray = 0.25;  // another crossing passes there
-            return crossing.MakeNode(guess.x, (next - 1)->first, node) &&
-                   measure(guess, node) <= kAstray * (next->param - (next - 1)->param);
+            return crossing.MakeNode(guess.x, way, node);
           },
           kExact);
       auto curve = VekMakeCurve(pair_, nodes, VekIntersectionSurSurGen::CurveMarched);

@@ -13,7 +13,8 @@ class VekSurSurResultCurve;
 struct VekCurveNode;
 
 // Two free-form sheets that lie beside each other everywhere, as a sheet and its copy that was moved or turned a
-// little, or two that were fitted to the same shape. Equal parameters are nearly one place.
+// little, or two that were fitted to the same shape. Equal parameters are nearly one place. Their limits may differ:
+// then all this is about the parameters that both have.
 //
 // They are nearly parallel all over, so that marches stray, and places of contact are everywhere. But the height of one
 // sheet over the other is a smooth function of the parameters: its signs tell where they cross.

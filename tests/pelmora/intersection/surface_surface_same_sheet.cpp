@@ -570,6 +570,45 @@ TEST(SameSheet, NearCopiesCrossWhereTheirHeightsSaySo) {
   ask(13, shape, 32, shape, 1, 0, 0);
 }
 
+// They sway across each other in one line along y and two along x, one of which a part doesn't reach. All are cut where
+// they cross.
+TEST(SameSheet, NearCopiesCrossInLinesThatCross) {
+  const TestModel m;
+  const auto makeSheet = [&](double sway) {
+    return MakeSplineSurface(
+        m.factory,
+        [=](double u, double v) {
+          const double x = 100 * u, y = 100 * v;
+          return VekMathPoint(x, y, (2 * std::sin(0.07 * x) + sway * std::sin(0.05 * x + 0.3)) * std::cos(0.05 * y));
+        },
+        100, 100, 16, 16);
+  };
+  const auto offset = [&](VekSurface* base) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(2, base,
+                                                                                                base->GetLimits());
+  };
+  VekSurface *const sheet = makeSheet(0), *const copy = makeSheet(0.004), *const part = makeSheet(0.0015);
+  part->SetLimits(VekSurLimits(20, 10, 80, 90, part->GetParamReference()));
+  const struct {
+    VekSurface *first, *second;
+    int curves;
+    double length;
+  } cases[] = {{sheet, copy, 7, 300}, {offset(sheet), offset(copy), 7, 300}, {sheet, part, 4, 140}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << &c - cases << isSwapped);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? c.second : c.first, isSwapped ? c.first : c.second, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      double length = 0;
+      while (op->NextCurve()) {
+        const VekCurve* const curve = op->GetEdgeCurve();
+        length += curve->EvalPoint(curve->GetStartLimit()).DistanceTo(curve->EvalPoint(curve->GetEndLimit()));
+      }
+      EXPECT_NEAR(length, c.length, 1);
+    }
+}
+
 // The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the
 // right, parts what they share; a side of the rectangle may run through the centre.
 TEST(SameSheet, HoldsWhatADiscAndARectangleHold) {
