@@ -54,7 +54,7 @@ std::optional<VekNearCopies> VekNearCopies::Find(const std::shared_ptr<VekSurSur
   if (pair->surface[0] == pair->surface[1] || !pair->creases.empty() || !pair->leaps.empty()) return std::nullopt;
   for (const VekSurfaceFeatures& sheet : pair->features)
     for (const int d : {0, 1})
-      if (sheet.IsClosed(d) || sheet.IsPole(d, false) || sheet.IsPole(d, true)) return std::nullopt;
+      if (sheet.IsPole(d, false) || sheet.IsPole(d, true)) return std::nullopt;
   VekNearCopies copies(pair);
   if (!copies.MakeCells() || !copies.Measure()) return std::nullopt;
   return copies;

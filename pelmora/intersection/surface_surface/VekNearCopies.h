@@ -12,7 +12,7 @@ class VekSurSurPair;
 class VekSurSurResultCurve;
 struct VekCurveNode;
 
-// Two free-form sheets that lie beside each other everywhere, as a sheet and its copy that was moved or turned a
+// Two sheets that lie beside each other everywhere, as a sheet and its copy that was moved or turned a
 // little, or two that were fitted to the same shape. Equal parameters are nearly one place. Their limits may differ:
 // then all this is about the parameters that both have.
 //
@@ -22,7 +22,8 @@ class VekNearCopies {
  public:
   using Curves = std::vector<std::unique_ptr<VekSurSurResultCurve>>;
 
-  // Nothing for other surfaces, and for those that are the same in part: these share an area.
+  // Nothing for other surfaces, for those with poles or creases, and for those that are the same in part: these share
+  // an area.
   static std::optional<VekNearCopies> Find(const std::shared_ptr<VekSurSurPair>& pair);
 
   // Whether they count as one. Two sheets that were fitted to one shape, each within the resolution, may lie up to
