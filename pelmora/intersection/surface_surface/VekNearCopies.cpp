@@ -132,11 +132,16 @@ bool VekNearCopies::Measure() {
       most = std::max(most, mostInCell);
     }
   }
-  if (same > kEdited * all) return false;
   constexpr double kNearlyAll = 0.9;
+  const size_t last[2] = {grid_.at[0].size() - 1, grid_.at[1].size() - 1};
+  const auto isNearCorner = [&](size_t i, size_t j) {  // the ends of edges must lie on both
+    return std::fabs(grid_.heights[grid_.GetRank(i, j)]) <= pair.resolution;
+  };
   partClearly_ = most > kOneCorner * pair.resolution;
-  areOne_ = most <= pair.resolution || (!partClearly_ && within >= kNearlyAll * all);
-  return true;
+  areOne_ = most <= pair.resolution ||
+            (!partClearly_ && within >= kNearlyAll * all && isNearCorner(0, 0) && isNearCorner(0, last[1]) &&
+             isNearCorner(last[0], 0) && isNearCorner(last[0], last[1]));
+  return areOne_ || same <= kEdited * all;
 }
 
 // A place of that border of what both hold along which unknown k is constant. The sheets are moved onto each other and

@@ -27,7 +27,7 @@ class VekNearCopies {
   static std::optional<VekNearCopies> Find(const std::shared_ptr<VekSurSurPair>& pair);
 
   // Whether they count as one. Two sheets that were fitted to one shape, each within the resolution, may lie up to
-  // twice as far apart in a few places.
+  // twice as far apart in a few places, but not in their corners.
   bool AreOne() const { return areOne_; }
   // Around what both hold: along the inner one of the sides that lie beside each other, on all four sides. The first
   // two run as a loop does that has it on the left, the other two against it.

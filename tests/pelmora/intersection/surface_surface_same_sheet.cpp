@@ -402,6 +402,9 @@ TEST(SameSheet, CopiesShareAllWhereTheyWereMovedAlongTheSheet) {
           m.factory, m.newest, isSwapped ? copy : sheet, isSwapped ? sheet : copy, VekSkillRunNow));
       ASSERT_TRUE(op->NextSurface());
       EXPECT_NEAR(GetArea(*op, sheet), 1e4, 1);
+      short *sides, senses[2];
+      const VekListPtrVekEdgeCurve borders = op->GetSurfaceBoundaries(&sides, &senses[0], &senses[1]);
+      for (int i = 1; i <= borders.Size(); ++i) EXPECT_TRUE(borders[i]) << i;
       EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
       EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
     }
