@@ -133,14 +133,12 @@ bool VekNearCopies::Measure() {
     }
   }
   constexpr double kNearlyAll = 0.9;
-  const size_t last[2] = {grid_.at[0].size() - 1, grid_.at[1].size() - 1};
-  const auto isNearCorner = [&](size_t i, size_t j) {  // the ends of edges must lie on both
-    return std::fabs(grid_.heights[grid_.GetRank(i, j)]) <= pair.resolution;
-  };
+  bool meetInCorners = true;  // where edges end
+  for (const size_t i : {size_t(0), grid_.at[0].size() - 1})
+    for (const size_t j : {size_t(0), grid_.at[1].size() - 1})
+      meetInCorners &= std::fabs(grid_.heights[grid_.GetRank(i, j)]) <= pair.resolution;
   partClearly_ = most > kOneCorner * pair.resolution;
-  areOne_ = most <= pair.resolution ||
-            (!partClearly_ && within >= kNearlyAll * all && isNearCorner(0, 0) && isNearCorner(0, last[1]) &&
-             isNearCorner(last[0], 0) && isNearCorner(last[0], last[1]));
+  areOne_ = most <= pair.resolution || (!partClearly_ && meetInCorners && within >= kNearlyAll * all);
   return areOne_ || same <= kEdited * all;
 }
 
@@ -270,6 +268,7 @@ bool Crossing::MakeNode(const double* near, const double* way, VekCurveNode& nod
   const auto measure = [&](const double* step) { return std::hypot(step[0] * speed[0], step[1] * speed[1]); };
   const double reach = measure(way);
   double at[2] = {near[0], near[1]}, moved[2] = {}, slope[2], jet[18];
+  bool isCrossed = false;
   for (int step = 0; step <= kSteps; ++step) {
     const VekSurParam param = graph_.CreateParam(at[0], at[1]);
     graph_.EvalJet(param.GetPatchU(), param.GetPatchV(), at[0], at[1], 2, jet);
@@ -279,9 +278,9 @@ bool Crossing::MakeNode(const double* near, const double* way, VekCurveNode& nod
       if (step < kSteps) at[d] = std::clamp(at[d] - jet[2] * slope[d] / square / speed[d], low_[d], high_[d]);
       moved[d] = at[d] - near[d];
     }
-    if (!(measure(moved) <= kAstray * reach)) break;
+    isCrossed = !(measure(moved) <= kAstray * reach);
+    if (isCrossed) break;
   }
-  const bool isCrossed = !(measure(moved) <= kAstray * reach);
   const double length = std::hypot(slope[0], slope[1]);
   double along[2] = {-slope[1] / length, slope[0] / length}, bend = 0;
   if (along[0] * way[0] * speed[0] + along[1] * way[1] * speed[1] < 0) along[0] = -along[0], along[1] = -along[1];
