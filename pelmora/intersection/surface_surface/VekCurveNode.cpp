@@ -53,13 +53,10 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
       for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
       error = pair.ComputeLength(away) / pair.resolution;
     }
-    if (error <= tolerance || pair.EvalPoint(0, a.x).DistanceTo(pair.EvalPoint(0, b.x)) <= least) {
+    if (error <= tolerance || pair.EvalPoint(0, a.x).DistanceTo(pair.EvalPoint(0, b.x)) <= least)
       ++i;
-      continue;
-    }
-    constexpr double kHalved = 4;  // times the tolerance: arcs of half the length are up to 64 times as exact
-    nodes.insert(nodes.begin() + static_cast<long>(i) + 1, node);
-    if (error <= kHalved * tolerance) i += 2;
+    else
+      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, node);
   }
 }
 
