@@ -21,7 +21,9 @@
 
 namespace {
 using ScaleManager = VekGeoQBRScaleManager;
-constexpr short kVersion = 2;  // 2: with the precisions
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasPrecisions = 2, kNewest = 2 };
 
 // The bits of the mask of QueryMassProperties.
 enum { kLength = 1, kFirstMoments = 2, kSecondMoments = 4 };
@@ -284,10 +286,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMassProperties1D(VekOzmStrea
   auto op = std::make_unique<VekMassProperties1D>(VekExtOzmReplay::UnStreamConfig(stream), curve);
   op->SetEstimateInit(stream.Read<bool>());
   ReadQuery(stream, input.scale.get(), curve, *op);
-  if (versionOfStream >= 2) {
+  if (versionOfStream >= kHasPrecisions) {
     op->SetPrecision(ScaleManager::ReadDouble(input.scale.get(), stream, 1));
     op->SetRelativePrecision(stream.Read<double>());
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekMassProperties1D", &VekLoadVekMassProperties1D, kVersion);
+static const VekReplayLoader loader("VekMassProperties1D", &VekLoadVekMassProperties1D, kNewest);

@@ -102,6 +102,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxCurveCx2(VekOzmStre
   uchar flags[4];
   stream.ReadLong(numbers, std::size(numbers));
   stream.ReadBoolean(flags, std::size(flags));
+  const auto [maxDegree, minDegree, maxSegments, side, left, right, innerContinuity, keepMultiplicities] = numbers;
+  const auto [minimizesArcs, toleranceIn3D, doubleInsertion, keepsBreaks] = flags;
   VekKnotVector* knots = nullptr;
   stream.ReadKnotVector(knots);
   const std::unique_ptr<VekKnotVector> ownedKnots(knots);
@@ -110,15 +112,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxCurveCx2(VekOzmStre
   op->SetInternalMinLength(ratio * minLength);
   op->SetPreferenceCuts(preferred);
   op->SetFirstRankPreferenceCuts(first);
-  if (knots) op->SetKnotVector(knots, numbers[7]);
-  op->SetMaximumDegree(numbers[0], flags[0]);
-  op->SetMinDegree(numbers[1]);
-  op->SetMaximumNumberOfSegments(numbers[2]);
-  if (numbers[3] != -1) op->SetSideContinuities(numbers[4], numbers[5]);
-  op->SetInternalContinuity(numbers[6]);
-  if (flags[1]) op->SetToleranceIn3D();
-  if (flags[2]) op->SetDoubleInsertion();
-  if (flags[3]) op->SetC0Knots();
+  if (knots) op->SetKnotVector(knots, keepMultiplicities);
+  op->SetMaximumDegree(maxDegree, minimizesArcs);
+  op->SetMinDegree(minDegree);
+  op->SetMaximumNumberOfSegments(maxSegments);
+  if (side != -1) op->SetSideContinuities(left, right);
+  op->SetInternalContinuity(innerContinuity);
+  if (toleranceIn3D) op->SetToleranceIn3D();
+  if (doubleInsertion) op->SetDoubleInsertion();
+  if (keepsBreaks) op->SetC0Knots();
   return replay.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekFrFApproxCurveCx2", &VekLoadVekFrFApproxCurveCx2);

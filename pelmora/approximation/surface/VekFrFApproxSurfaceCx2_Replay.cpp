@@ -24,7 +24,8 @@
 
 namespace {
 
-constexpr short kRecordVersion = 3;  // 2 did not have the useful deviation
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kOldest = 2, kHasUsefulDeviation = 3, kNewest = 3 };
 
 }  // namespace
 
@@ -33,8 +34,8 @@ const VekString* VekFrFApproxSurfaceCx2::GetOperatorId() { return VekIdOf<"VekFr
 VekExtOzmReplay* VekFrFApproxSurfaceCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (!GetFactory() || !source_.IsComplete()) return nullptr;
   for (int k = 0; k < 3 && !source_.GetSurface(); ++k)
-    if (!source_.GetFunction(k)->IsStreamable(kRecordVersion)) return nullptr;
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kRecordVersion);
+    if (!source_.GetFunction(k)->IsStreamable(kNewest)) return nullptr;
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekFrFApproxSurfaceCx2::Dump(VekOzmOutput& out) {
@@ -102,7 +103,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmSt
   VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
   const bool isSurface = stream.Read<bool>();
   VekPackedInput input(stream, configuration);
-  if (VekReportIf(versionOfStream < 2 || versionOfStream > kRecordVersion || !input.factory ||
+  if (VekReportIf(versionOfStream < kOldest || versionOfStream > kNewest || !input.factory ||
                   input.pack.GetNumberOfSurfaces() != isSurface))
     return nullptr;
   const double ratio = input.GetRatio();
@@ -123,7 +124,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmSt
     source = VekFrFApproxSurfaceSource(parts[0], parts[1], parts[2]);
   }
   double lengths[7] = {0, 0, 0, 0, 0, 0, -1};
-  stream.ReadDouble(lengths, versionOfStream == 2 ? 6 : 7);
+  stream.ReadDouble(lengths, versionOfStream < kHasUsefulDeviation ? 6 : 7);
   for (double& length : lengths) length *= ratio;
   uchar flags[3];
   stream.ReadBoolean(flags, std::size(flags));

@@ -31,11 +31,10 @@
 namespace {
 
 // The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasMapping = 2 };
+enum Version : short { kHasMapping = 2, kHasDetection = 3, kHasOptions = 4, kNewest = 4 };
 
 using Debug = VekGeoOpDebug;
 using ScaleManager = VekGeoQBRScaleManager;
-constexpr short kVersion = 4;  // 2: with the configuration; 3: with the first option; 4: with all of them
 
 VekUnicodeString Say(bool value) { return Debug::StringFromVekBoolean(value, 2); }
 
@@ -246,7 +245,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream
   for (double& param : params) ScaleManager::ReadDouble(input.scale.get(), stream, 1, param);
   uchar hasMapping = 0;
   VekSoftwareConfiguration* configuration = nullptr;
-  if (versionOfStream >= 2) {
+  if (versionOfStream >= kHasMapping) {
     stream.ReadBoolean(hasMapping);
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
   }
@@ -259,9 +258,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream
     replay->AddToolsToDelete(pairs);
     op->FillParamMapping(pairs);
   }
-  if (versionOfStream >= 3)
+  if (versionOfStream >= kHasDetection)
     if (stream.Read<bool>()) op->SetDetectInvalidMergedCurve();
-  if (versionOfStream >= 4) {
+  if (versionOfStream >= kHasOptions) {
     uchar options[5] = {};
     for (uchar& option : options) stream.ReadBoolean(option);
     if (!options[0]) op->UnsetConfusionTest();
@@ -273,4 +272,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream
   op->KeepSeparation();
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekConfusionCrvCrv", &VekLoadVekConfusionCrvCrv, kVersion);
+static const VekReplayLoader loader("VekConfusionCrvCrv", &VekLoadVekConfusionCrvCrv, kNewest);

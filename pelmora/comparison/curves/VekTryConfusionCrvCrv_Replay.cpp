@@ -22,7 +22,9 @@
 
 namespace {
 
-constexpr short kRecordVersion = 2;
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasOptions = 2, kHasConfiguration = 3, kHasContacts = 4, kNewest = 4 };
+constexpr short kMark = 2;  // begins each record, whatever its version; 1 in the oldest ones
 
 void DumpConfusion(VekOzmOutput& out, int index, const VekCurve* curve, const VekPoint* start, const VekPoint* end) {
   out << "Confusion #" << index;
@@ -66,7 +68,7 @@ void VekTryConfusionCrvCrv::FillPack(VekGeometryPack& pack, bool withEnds) {
 // --- Inputs
 
 void VekTryConfusionCrvCrv::WriteInput(VekOzmStream& stream) {
-  stream.WriteShort(kRecordVersion, "Version");
+  stream.WriteShort(kMark, "Version");
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   VekGeometryPack pack(configuration_.Get(), GetFactory());
   for (const Stretch& stretch : stretches_) pack.AddCurve(stretch.curve, VekCrvLimits(stretch.start, stretch.end));
@@ -85,10 +87,10 @@ void VekTryConfusionCrvCrv::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStream& stream, short /*level*/,
                                                                        short versionOfStream) {
-  const short version = stream.Read<short>();
-  if (VekReportIf(version != 1 && version != kRecordVersion)) return nullptr;
+  const short mark = stream.Read<short>();
+  if (VekReportIf(mark != 1 && mark != kMark)) return nullptr;
   VekSoftwareConfiguration* configuration = nullptr;
-  if (versionOfStream >= 3) {
+  if (versionOfStream >= kHasConfiguration) {
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
   } else {
     configuration = VekCreateSoftwareConfiguration();
@@ -103,14 +105,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
       VekCreateTryConfusionCrvCrv(input.factory, configuration, curve1, limits1, curve2, limits2, tolerance));
   if (!op) return nullptr;
   uchar detectsInvalid = 0, stableReference = 0;
-  if (versionOfStream >= 2) {
+  if (versionOfStream >= kHasOptions) {
     stream.ReadBoolean(detectsInvalid);
     stream.ReadBoolean(stableReference);
   }
   if (detectsInvalid) op->SetDetectInvalidMergedCurve();
   op->SetStableRefCurve(stableReference);
   uchar areContactsGiven = 0;
-  if (versionOfStream >= 4) stream.ReadBoolean(areContactsGiven);
+  if (versionOfStream >= kHasContacts) stream.ReadBoolean(areContactsGiven);
   if (areContactsGiven) {
     const int n = stream.ReadCount();
     std::vector<VekCrvParam> on1(static_cast<size_t>(n));
@@ -123,7 +125,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekTryConfusionCrvCrv", &VekLoadVekTryConfusionCrvCrv, 4);
+static const VekReplayLoader loader("VekTryConfusionCrvCrv", &VekLoadVekTryConfusionCrvCrv, kNewest);
 
 // --- Results
 

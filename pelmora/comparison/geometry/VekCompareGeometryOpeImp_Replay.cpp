@@ -18,13 +18,11 @@
 namespace {
 
 // The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasAllSums = 2, kHasOptions = 3 };
+enum Version : short { kHasAllSums = 2, kHasOptions = 3, kNewest = 3 };
 
 }  // namespace
 
 using ScaleManager = VekGeoQBRScaleManager;
-
-constexpr short kVersion = 3;  // 3: with the options
 
 void VekCompareGeometryOpeImp::WriteInput(VekOzmStream& stream) {
   VekGeometryPack pack(configuration_.Get(), GetFactory());
@@ -74,7 +72,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStr
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekCompareGeometryOpe", &VekLoadVekCompareGeometryOpe, kVersion);
+static const VekReplayLoader loader("VekCompareGeometryOpe", &VekLoadVekCompareGeometryOpe, kNewest);
 
 void VekCompareGeometryOpeImp::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(static_cast<int>(GetOutcome()));

@@ -22,12 +22,10 @@
 namespace {
 
 // The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasSampling = 2, kHasCheckOfShapes = 3, kHasLimits = 4 };
+enum Version : short { kHasSampling = 2, kHasCheckOfShapes = 3, kHasLimits = 4, kNewest = 4 };
 
 using Debug = VekGeoOpDebug;
 using ScaleManager = VekGeoQBRScaleManager;
-// 2: with counts and tolerances; 3: with the test for canonical surfaces; 4: with limits on the surfaces
-constexpr short kVersion = 4;
 
 const char* Describe(int state) {
   switch (state) {
@@ -202,4 +200,4 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekConfusionSurSur", &VekLoadVekConfusionSurSur, kVersion);
+static const VekReplayLoader loader("VekConfusionSurSur", &VekLoadVekConfusionSurSur, kNewest);

@@ -20,6 +20,9 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasOrderCheck = 2, kHasParabolaFirst = 3, kNewest = 3 };
+
 const VekString* VekPConicsComputation::GetOperatorId() { return VekIdOf<"VekPConicsComputation">(); }
 VekGeoOpTimer* VekPConicsComputation::GetTimer() { return VekTimerOf<"VekPConicsComputation">(); }
 static void WritePoint(VekOzmStream& stream, const VekMathPoint2D& point) {
@@ -70,8 +73,8 @@ void VekPConicsComputation::ReadInput(VekOzmStream& stream, ScaleManager* scale,
   definition.hasParallelTangents = stream.Read<int>() != 0;
   double reserved;
   for (int i = 0; i < 4; ++i) stream.ReadDouble(reserved);
-  if (versionOfStream >= 2) stream.ReadBoolean(checksOrder_);
-  if (versionOfStream >= 3) stream.ReadBoolean(isParabolaFirst_);
+  if (versionOfStream >= kHasOrderCheck) stream.ReadBoolean(checksOrder_);
+  if (versionOfStream >= kHasParabolaFirst) stream.ReadBoolean(isParabolaFirst_);
   if (isSound)
     definition_ = definition;
   else
@@ -87,7 +90,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPConicsComputation(VekOzmStr
   op->ReadInput(stream, input.scale.get(), levelOfRuntime, versionOfStream);
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekPConicsComputation", &VekLoadVekPConicsComputation, 3);
+static const VekReplayLoader loader("VekPConicsComputation", &VekLoadVekPConicsComputation, kNewest);
 
 void VekPConicsComputation::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(kind_), stream.WriteLong(orientation_);

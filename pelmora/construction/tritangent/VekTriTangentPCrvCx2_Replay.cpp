@@ -23,9 +23,11 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasConfiguration = 2, kHasRadii = 3, kNewest = 3 };
+
 const VekString* VekTriTangentPCrvCx2::GetOperatorId() { return VekIdOf<"VekTriTangentPCrv">(); }
 
-// 2: with a configuration; 3: with limits of the radius
 void VekTriTangentPCrvCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   for (const int side : sides_) stream.WriteLong(side);
@@ -40,7 +42,7 @@ void VekTriTangentPCrvCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream& stream, short, short versionOfStream) {
   VekSoftwareConfiguration* configuration = nullptr;
-  if (versionOfStream >= 2) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (versionOfStream >= kHasConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   int sides[3] = {0, 0, 0}, count = 0;
   for (int& side : sides) stream.ReadLong(side);
   stream.ReadLong(count);
@@ -59,7 +61,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream&
     op->SetLimits(curve, limits);
   }
   uchar hasRadii = 0;
-  if (versionOfStream >= 3) stream.ReadBoolean(hasRadii);
+  if (versionOfStream >= kHasRadii) stream.ReadBoolean(hasRadii);
   if (hasRadii) {
     double radii[2];
     for (double& radius : radii) ScaleManager::ReadDouble(input.scale.get(), stream, 1, radius);
@@ -67,7 +69,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream&
   }
   return input.HandOver(std::move(op));
 }
-static const VekReplayLoader loader("VekTriTangentPCrv", &VekLoadVekTriTangentPCrv, 3);
+static const VekReplayLoader loader("VekTriTangentPCrv", &VekLoadVekTriTangentPCrv, kNewest);
 
 int VekTriTangentPCrvCx2::CountRecorded() const { return static_cast<int>(std::min<size_t>(circles_.size(), 100)); }
 

@@ -9,6 +9,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekPtSurRecord.h"
 #include "VekReportIf.h"
 #include "VekRevolutionSurface.h"
 #include "VekTabulatedCylinder.h"
@@ -86,8 +87,8 @@ VekPtSur* VekCreatePtSurForInclusion(VekGeoFactory* factory, VekSoftwareConfigur
 
 VekPtSur* VekLoadVekPtSur_ProjInclDist_Explicit(VekOzmStream& stream, short /*level*/, short version,
                                                 int explicitSolver) {
-  constexpr short kHasMode = 10, kTakesConfiguration = 5;
-  if (explicitSolver == kNone && version < kHasMode) {
+  constexpr short kTakesConfiguration = 5;
+  if (explicitSolver == kNone && version < kPtSurHasMode) {
     vekozmerror();
     VekOzmOutput::GetOut() << "VekLoadVekPtSur_ProjInclDist invalid  VersionOfStream\n";
     return nullptr;

@@ -9,6 +9,9 @@
 // The version of the records of the operators that use a solver. The solver's blocks in them have a version of their
 // own, written before each.
 inline constexpr short kPtSurRecordVersion = 5;
+// The first version of a block that tells for which question its solver was made. Blocks are written without that, but
+// can be read with it.
+inline constexpr short kPtSurHasMode = 10;
 
 // Reads the version of the block that follows.
 int VekReadPtSurVersion(VekOzmStream& stream, int version);

@@ -24,7 +24,7 @@
 namespace {
 
 // The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasConfiguration = 3, kHasInteriorFlag = 4, kHasMode = 10, kNewest = 4 };
+enum Version : short { kHasConfiguration = 3, kHasInteriorFlag = 4, kNewest = 4 };
 
 }  // namespace
 
@@ -125,7 +125,7 @@ void VekPtSur::ReadCommonInput(VekOzmStream& stream, int version, CommonInput& o
       stream.KeepConfiguration(out.Configuration);
     }
   }
-  if (version >= kHasMode) stream.ReadLong(out.Mode);
+  if (version >= kPtSurHasMode) stream.ReadLong(out.Mode);
 }
 
 void VekPtSur::ReadInput(VekOzmStream& stream, int /*version*/, ScaleManager* scale) {
