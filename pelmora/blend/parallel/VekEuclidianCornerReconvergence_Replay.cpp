@@ -8,6 +8,7 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekEuclidianCornerReconvergence.h"
@@ -32,32 +33,25 @@ void Op::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEuclidianCornerReconvergence(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  if (!factory) return nullptr;
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekPackedInput input(stream, VekExtOzmReplay::UnStreamConfig(stream));
+  if (!input.factory) return nullptr;
+  ScaleManager* const scale = input.scale.get();
   VekCrvLimits limits[2];
   VekSurLimits surfaceLimits;
-  VekCurve* const curves[2] = {pack.GetCurve(limits[0]), pack.GetCurve(limits[1])};
-  VekSurface* const surface = pack.GetSurface(surfaceLimits);
+  VekCurve* const curves[2] = {input.pack.GetCurve(limits[0]), input.pack.GetCurve(limits[1])};
+  VekSurface* const surface = input.pack.GetSurface(surfaceLimits);
   double radii[2];
   stream.ReadDouble(radii, 2);
   VekCrvParam onCurves[2];
-  if (!curves[0] || !curves[1] || !surface) {
-    delete scale;
-    return nullptr;
-  }
+  if (!curves[0] || !curves[1] || !surface) return nullptr;
   for (int i = 0; i < 2; ++i) {
     if (scale) scale->ScaleDouble(radii[i]);
     ScaleManager::ReadCrvParam(scale, stream, curves[i], onCurves[i]);
   }
   VekSurParam place = ScaleManager::ReadSurParam(scale, stream, surface);
-  Op* const op = new Op(factory, configuration, surface, curves[0], curves[1], radii[0], radii[1], surfaceLimits,
-                        limits[0], limits[1], place, onCurves[0], onCurves[1]);
-  ScaleManager::SetScaleManager(op, scale);
-  return op;
+  return input.HandOver(std::make_unique<Op>(input.factory, input.configuration, surface, curves[0], curves[1],
+                                             radii[0], radii[1], surfaceLimits, limits[0], limits[1], place,
+                                             onCurves[0], onCurves[1]));
 }
 static const VekReplayLoader loader("VekEuclidianCornerReconvergence", &VekLoadVekEuclidianCornerReconvergence, 1);
 

@@ -7,6 +7,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -78,40 +79,34 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSphereReconverge(VekO
     VekConnectToolSetCreationConfig(nullptr);
     if (!tool) return nullptr;
   }
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  if (!factory || pack.GetNumberOfSurfaces() < 3) return nullptr;
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekPackedInput input(stream, configuration);
+  if (!input.factory || input.pack.GetNumberOfSurfaces() < 3) return nullptr;
   VekSurface* surfaces[3];
   VekSurLimits limits[3];
   VekSurParam starts[3];
-  for (int i = 0; i < 3; ++i) surfaces[i] = pack.GetSurface(limits[i]);
+  for (int i = 0; i < 3; ++i) surfaces[i] = input.pack.GetSurface(limits[i]);
   int sides[4];
   stream.ReadLong(sides, 4);
-  for (int i = 0; i < 3; ++i) ScaleManager::ReadSurParam(scale, stream, surfaces[i], starts[i]);
+  for (int i = 0; i < 3; ++i) ScaleManager::ReadSurParam(input.scale.get(), stream, surfaces[i], starts[i]);
   const bool isExtending = stream.Read<bool>();
   short mustStay[3];
   stream.ReadShort(mustStay, 3);
 
   const auto make = [&](auto* tool1, auto* tool2) {
-    return new Op(factory, configuration, surfaces[0], sides[0], limits[0], starts[0], tool1, surfaces[1], sides[1],
-                  sides[2], limits[1], starts[1], surfaces[2], sides[3], limits[2], starts[2], tool2, isExhaustive);
+    return std::make_unique<Op>(input.factory, configuration, surfaces[0], sides[0], limits[0], starts[0], tool1,
+                                surfaces[1], sides[1], sides[2], limits[1], starts[1], surfaces[2], sides[3], limits[2],
+                                starts[2], tool2, isExhaustive);
   };
-  Op* op = nullptr;
+  std::unique_ptr<Op> op;
   auto* const constant1 = dynamic_cast<VekConstantFilletTool*>(tools[0]);
   auto* const constant2 = dynamic_cast<VekConstantFilletTool*>(tools[1]);
   auto* const variable1 = dynamic_cast<VekVariableFilletTool*>(tools[0]);
   auto* const variable2 = dynamic_cast<VekVariableFilletTool*>(tools[1]);
   if (constant1 && constant2) op = make(constant1, constant2);
   if (variable1 && variable2) op = make(variable1, variable2);
-  if (!op) {
-    delete scale;
-    return nullptr;
-  }
-  ScaleManager::SetScaleManager(op, scale);
+  if (!op) return nullptr;
   if (isExtending) op->SetExtrapolationMode(mustStay);
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekConnectSphereReconverge", &VekLoadVekConnectSphereReconverge, kNewest);
 

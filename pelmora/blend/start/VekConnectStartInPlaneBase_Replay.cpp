@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -66,33 +67,29 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmSt
   auto* const tool = recorded ? dynamic_cast<VekConnectTool*>(recorded->GetOperator()) : nullptr;
   if (VekReportIf(!tool)) return nullptr;
   if (stream.GetReplayContext()) stream.GetReplayContext()->AddToolsToDelete(recorded);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
-  const int count = pack.GetNumberOfSurfaces(), edges = pack.GetNumberOfCurves();
-  if (!factory || count < 2 || count > 3 || (edges != 0 && edges != count)) return nullptr;
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekPackedInput input(stream, configuration);
+  const int count = input.pack.GetNumberOfSurfaces(), edges = input.pack.GetNumberOfCurves();
+  if (!input.factory || count < 2 || count > 3 || (edges != 0 && edges != count)) return nullptr;
+  ScaleManager* const scale = input.scale.get();
   std::vector<Start::Support> supports;
   for (int i = 0; i < count; ++i) {
     Start::Support support{nullptr, 1, {}};
-    support.surface = pack.GetSurface(support.limits);
+    support.surface = input.pack.GetSurface(support.limits);
     stream.ReadLong(support.side);
     if (edges > 0) {
-      support.edge = dynamic_cast<VekPCurve*>(pack.GetCurve());
+      support.edge = dynamic_cast<VekPCurve*>(input.pack.GetCurve());
       ScaleManager::ReadCrvParam(scale, stream, support.edge, support.place);
     }
     supports.push_back(support);
   }
   const VekMathPoint place = ScaleManager::ReadPoint(scale, stream);
-  auto* const start = new Start(factory, configuration, std::move(supports), place, tool);
-  ScaleManager::SetScaleManager(start, scale);
-  uchar hasSpineLimits = 0;
-  if (version >= kHasSpineLimits) stream.ReadBoolean(hasSpineLimits);
-  if (!hasSpineLimits) return start;
-  double ends[2];
-  for (double& end : ends) ScaleManager::ReadDouble(scale, stream, 1, end);
-  start->SetSpineLimits(VekCrvLimits(ends[0], ends[1], nullptr));
-  return start;
+  auto start = std::make_unique<Start>(input.factory, configuration, std::move(supports), place, tool);
+  if (version >= kHasSpineLimits && stream.Read<bool>()) {
+    double ends[2];
+    for (double& end : ends) ScaleManager::ReadDouble(scale, stream, 1, end);
+    start->SetSpineLimits(VekCrvLimits(ends[0], ends[1], nullptr));
+  }
+  return input.HandOver(std::move(start));
 }
 static const VekReplayLoader loaders[] = {{"VekConnectStartInPlane", &VekLoadVekConnectStartInPlane, kNewest},
                                           {"VekConnectStartInPlane3D", &VekLoadVekConnectStartInPlane},

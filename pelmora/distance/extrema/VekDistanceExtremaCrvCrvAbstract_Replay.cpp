@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -60,57 +61,46 @@ void VekDistanceExtremaCrvCrvAbstract::ReadInputOptions(VekOzmStream& stream, Sc
 
 namespace {
 
-struct Inputs {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekGeoFactory* factory = nullptr;
-  ScaleManager* scale = nullptr;
-  VekCurve* curves[2] = {nullptr, nullptr};
+struct Inputs : VekPackedInput {
+  VekCurve* curves[2];
   VekCrvLimits limits[2];
+
+  explicit Inputs(VekOzmStream& stream) : VekPackedInput(stream, VekExtOzmReplay::UnStreamConfig(stream)) {
+    if (pack.GetNumberOfCurves() != 2)
+      VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekDistanceExtremaCrvCrvAbstract", "Curve");
+    for (int i = 0; i < 2; ++i) curves[i] = pack.GetCurve(limits[i]);
+  }
+  VekOzmOperator* Finish(VekDistanceExtremaCrvCrvAbstract* op, VekOzmStream& stream) {
+    op->SetLimits(limits[0], limits[1]);
+    op->ReadInputOptions(stream, scale.release());
+    return op;
+  }
 };
-
-Inputs ReadInputs(VekOzmStream& stream) {
-  Inputs inputs;
-  VekExtOzmReplay::UnStreamConfig(stream, inputs.configuration);
-  VekGeometryPack pack(inputs.configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfCurves() != 2)
-    VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekDistanceExtremaCrvCrvAbstract", "Curve");
-  inputs.factory = pack.GetFactory();
-  inputs.scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), inputs.factory);
-  for (int i = 0; i < 2; ++i) inputs.curves[i] = pack.GetCurve(inputs.limits[i]);
-  return inputs;
-}
-
-VekOzmOperator* Finish(VekDistanceExtremaCrvCrvAbstract* op, const Inputs& inputs, VekOzmStream& stream) {
-  op->SetLimits(inputs.limits[0], inputs.limits[1]);
-  op->ReadInputOptions(stream, inputs.scale);
-  return op;
-}
 
 }  // namespace
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceExtremaCrvCrvImp(VekOzmStream& stream, short, short) {
-  const Inputs inputs = ReadInputs(stream);
-  return Finish(
-      new VekDistanceExtremaCrvCrvImp(inputs.factory, inputs.configuration, inputs.curves[0], inputs.curves[1]), inputs,
+  Inputs inputs(stream);
+  return inputs.Finish(
+      new VekDistanceExtremaCrvCrvImp(inputs.factory, inputs.configuration, inputs.curves[0], inputs.curves[1]),
       stream);
 }
 static const VekReplayLoader inSpace("VekDistanceExtremaCrvCrvImp", &VekLoadVekDistanceExtremaCrvCrvImp, 1);
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceExtremaPCrvPCrvImp(VekOzmStream& stream, short, short) {
-  const Inputs inputs = ReadInputs(stream);
+  Inputs inputs(stream);
   for (const VekCurve* curve : inputs.curves)
     if (!curve || !curve->IsATypeOf(VekPCurve::kType))
       VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekDistanceExtremaPCrvPCrvImp", "Curve");
   double c[6];
   for (int i = 0; i < 6; ++i)  // the shift is a length, the rest has no unit
-    ScaleManager::ReadDouble(inputs.scale, stream, i < 4 ? 0 : 1, c[i], "TransfoUV");
+    ScaleManager::ReadDouble(inputs.scale.get(), stream, i < 4 ? 0 : 1, c[i], "TransfoUV");
   VekMathTransformation2D secondToFirst;
   secondToFirst.SetCoef(c);
-  return Finish(new VekDistanceExtremaPCrvPCrvImp(inputs.factory, inputs.configuration,
-                                                  static_cast<const VekPCurve*>(inputs.curves[0]),
-                                                  static_cast<const VekPCurve*>(inputs.curves[1]), &secondToFirst),
-                inputs, stream);
+  return inputs.Finish(new VekDistanceExtremaPCrvPCrvImp(
+                           inputs.factory, inputs.configuration, static_cast<const VekPCurve*>(inputs.curves[0]),
+                           static_cast<const VekPCurve*>(inputs.curves[1]), &secondToFirst),
+                       stream);
 }
 static const VekReplayLoader inPlane("VekDistanceExtremaPCrvPCrvImp", &VekLoadVekDistanceExtremaPCrvPCrvImp, 1);
 

@@ -9,7 +9,9 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekPackedInput.h"
 #include "VekReferenceCheck.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -69,21 +71,15 @@ void VekDistanceSurSurCx2::ReadInput(VekOzmStream& stream, short /*version*/) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceSurSur(VekOzmStream& stream, short /*level*/,
                                                                    short version) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfSurfaces() != 2) {
-    VekOzmnull();
-    return nullptr;
-  }
-  VekGeoFactory* factory = pack.GetFactory();
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekPackedInput input(stream, nullptr);
+  if (VekReportIf(input.pack.GetNumberOfSurfaces() != 2)) return nullptr;
   VekSurLimits limits[2];
-  VekSurface* const first = pack.GetSurface(limits[0]);
-  VekSurface* const second = pack.GetSurface(limits[1]);
+  VekSurface* const first = input.pack.GetSurface(limits[0]);
+  VekSurface* const second = input.pack.GetSurface(limits[1]);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  auto op = std::make_unique<VekDistanceSurSurCx2>(factory, configuration, first, second, VekAbsoluteMinDist);
-  ScaleManager::SetScaleManager(op.get(), scale);
+  std::unique_ptr<VekDistanceSurSurCx2> op(input.HandOver(
+      std::make_unique<VekDistanceSurSurCx2>(input.factory, configuration, first, second, VekAbsoluteMinDist)));
   op->ReadInput(stream, version);
   op->SetSurfaces(first, second);  // in the recorded order, also when the first one is a plane
   op->SetLimits(first, limits[0]), op->SetLimits(second, limits[1]);

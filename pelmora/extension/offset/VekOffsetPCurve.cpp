@@ -10,10 +10,10 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "pelmora/curve_tools/VekOffsetReport.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -128,18 +128,13 @@ void VekOffsetPCurve::WriteInput(VekOzmStream& stream) {
   pack.Stream(stream);
 }
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOffsetPCurve(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekGeoFactory* factory = pack.GetFactory();
+  VekPackedInput input(stream, VekExtOzmReplay::UnStreamConfig(stream));
   VekCrvLimits limits;
-  VekCurve* curve = pack.GetCurve(limits);
-  VekSurface* target = pack.GetSurface();
-  if (VekReportMissing(factory, curve, target) || !curve->IsATypeOf(VekPCurve::kType)) return nullptr;
-  auto op = std::make_unique<VekOffsetPCurve>(factory, configuration, static_cast<VekPCurve*>(curve), limits, target);
-  VekGeoQBRScaleManager::SetScaleManager(op.get(),
-                                         VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
-  return op.release();
+  VekCurve* curve = input.pack.GetCurve(limits);
+  VekSurface* target = input.pack.GetSurface();
+  if (VekReportMissing(input.factory, curve, target) || !curve->IsATypeOf(VekPCurve::kType)) return nullptr;
+  return input.HandOver(std::make_unique<VekOffsetPCurve>(input.factory, input.configuration,
+                                                          static_cast<VekPCurve*>(curve), limits, target));
 }
 static const VekReplayLoader loader("VekOffsetPCurve", &VekLoadVekOffsetPCurve, 1);
 

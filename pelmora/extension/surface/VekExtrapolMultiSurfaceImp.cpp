@@ -10,6 +10,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -82,30 +83,26 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
     VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
     int count[2];
     for (int& n : count) stream.ReadLong(n);
-    VekGeometryPack pack(configuration, nullptr);
-    pack.UnStream(stream, VekGeometryPack::XScaleInput);
-    VekGeoFactory* factory = pack.GetFactory();
-    if (VekReportIf(!factory || count[0] < 1 || pack.GetNumberOfSurfaces() != count[0] * count[1])) return nullptr;
+    VekPackedInput input(stream, configuration);
+    if (VekReportIf(!input.factory || count[0] < 1 || input.pack.GetNumberOfSurfaces() != count[0] * count[1]))
+      return nullptr;
     auto grid = std::make_unique<VekMultiSurface>(count[0], count[1]);
     for (int i = 0; i < count[0]; ++i)
       for (int j = 0; j < count[1]; ++j) {
         VekSurLimits limits;
-        VekSurface* surface = pack.GetSurface(limits);
+        VekSurface* surface = input.pack.GetSurface(limits);
         grid->SetSurface(i, j, surface, limits);
       }
-    std::unique_ptr<VekGeoQBRScaleManager> scale(
-        VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
     Four wanted;
     stream.ReadDouble(wanted, 4);
-    for (double& value : wanted) value *= scale ? scale->GetScaleRatio() : 1;
+    for (double& value : wanted) value *= input.GetRatio();
     uchar flags[3];
     for (uchar& flag : flags) stream.ReadBoolean(flag);
-    auto op = std::make_unique<VekExtrapolMultiSurfaceImp>(factory, configuration, grid.get(), wanted, flags[0] != 0,
-                                                           flags[1] != 0);
+    auto op = std::make_unique<VekExtrapolMultiSurfaceImp>(input.factory, configuration, grid.get(), wanted,
+                                                           flags[0] != 0, flags[1] != 0);
     op->owned_ = std::move(grid);
     if (flags[2]) op->SetExtensionModeOn();
-    VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
-    return op.release();
+    return input.HandOver(std::move(op));
   }
   void WriteOutput(VekOzmStream& stream) override {
     Four limits;

@@ -1,18 +1,15 @@
 #include "VekCurveAndSurfaceRecord.h"
 
 #include "VekExtOzmReplay.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekGeometryPack.h"
 
 bool VekCurveAndSurfaceRecord::Read(VekOzmStream& stream, bool hasConfiguration) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (VekReportIf(pack.GetNumberOfCurves() != 1 || pack.GetNumberOfSurfaces() != 1)) return false;
-  factory = pack.GetFactory();
-  scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  curve = pack.GetCurve(onCurve);
-  surface = pack.GetSurface(onSurface);
+  VekPackedInput input(stream, nullptr);
+  if (VekReportIf(input.pack.GetNumberOfCurves() != 1 || input.pack.GetNumberOfSurfaces() != 1)) return false;
+  factory = input.factory, scale = input.scale.release();
+  curve = input.pack.GetCurve(onCurve);
+  surface = input.pack.GetSurface(onSurface);
   if (hasConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   return true;
 }

@@ -12,6 +12,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
@@ -90,14 +91,12 @@ VekGeoQBRScaleManager* VekIntersectionCrvCrvCx2::ReadStreamHeaderInfo(VekOzmStre
                                                                       VekGeoFactory*& factory, VekCurve*& curve1,
                                                                       VekCurve*& curve2, VekCrvLimits& limits1,
                                                                       VekCrvLimits& limits2) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekPackedInput input(stream, nullptr);
   curve1 = curve2 = nullptr;
-  if (VekReportIf(pack.GetNumberOfCurves() != 2)) return nullptr;
-  factory = pack.GetFactory();
-  VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  curve1 = pack.GetCurve(limits1), curve2 = pack.GetCurve(limits2);
-  return scale;
+  if (VekReportIf(input.pack.GetNumberOfCurves() != 2)) return nullptr;
+  factory = input.factory;
+  curve1 = input.pack.GetCurve(limits1), curve2 = input.pack.GetCurve(limits2);
+  return input.scale.release();
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionCrvCrv(VekOzmStream& stream, short /*level*/,

@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekResultCursor.h"
 #include "VekSearchedPart.h"
@@ -111,19 +112,16 @@ void VekAutoIntersectionPCrv::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekAutoIntersectionPCrv(VekOzmStream& stream, short, short) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekPackedInput input(stream, nullptr);
   VekCrvLimits limits;
-  const VekCurve* const curve = pack.GetNumberOfCurves() == 1 ? pack.GetCurve(limits) : nullptr;
+  const VekCurve* const curve = input.pack.GetNumberOfCurves() == 1 ? input.pack.GetCurve(limits) : nullptr;
   if (VekReportIf(!curve || !curve->IsATypeOf(VekPCurve::kType))) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  ScaleManager* scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   const int most = stream.Read<int>();
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  auto* op = new VekAutoIntersectionPCrv(factory, configuration, static_cast<const VekPCurve*>(curve), limits);
+  auto op = std::make_unique<VekAutoIntersectionPCrv>(input.factory, configuration,
+                                                      static_cast<const VekPCurve*>(curve), limits);
   op->SetMaximumNumSolutions(most);
-  ScaleManager::SetScaleManager(op, scale);
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekAutoIntersectionPCrv", &VekLoadVekAutoIntersectionPCrv, 1);
 

@@ -9,6 +9,7 @@
 #include "VekOzmStream.h"
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekPointOnEdgeCurve.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -39,15 +40,14 @@ void VekIntersectionPCrvPCrv::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPCrvPCrv(VekOzmStream& stream, short /*level*/,
                                                                          short /*version*/) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfCurves() != 2) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekPackedInput input(stream, nullptr);
+  if (input.pack.GetNumberOfCurves() != 2) return nullptr;
+  VekGeoFactory* const factory = input.factory;
+  VekGeoQBRScaleManager* const scale = input.scale.get();
   const VekPCurve* curves[2];
   VekCrvLimits limits[2];
   for (int i = 0; i < 2; ++i) {
-    const VekCurve* curve = pack.GetCurve(limits[i]);
+    const VekCurve* curve = input.pack.GetCurve(limits[i]);
     curves[i] = curve && curve->IsATypeOf(VekPCurve::kType) ? static_cast<const VekPCurve*>(curve) : nullptr;
   }
   double tolerances[3];
@@ -57,10 +57,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPCrvPCrv(VekOzmS
   VekGeometry* objects[6] = {};
   if (hasEdges) stream.ReadGeometryZ9(objects, 6, "InputGeometry");
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  if (!curves[0] || !curves[1]) {
-    delete scale;
-    return nullptr;
-  }
+  if (!curves[0] || !curves[1]) return nullptr;
   const auto edge = [&](int i) {
     return static_cast<const VekEdgeCurve*>(VekGeoQBRScaleManager::GetScaledObject(scale, objects[i]));
   };
@@ -69,13 +66,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPCrvPCrv(VekOzmS
                ? static_cast<const VekPointOnEdgeCurve*>(VekGeoQBRScaleManager::GetScaledObject(scale, objects[i]))
                : nullptr;
   };
-  auto* op = hasEdges ? new VekIntersectionPCrvPCrv(factory, configuration, edge(0), curves[0], limits[0], edge(1),
-                                                    curves[1], limits[1], point(2), point(3), point(4), point(5))
-                      : new VekIntersectionPCrvPCrv(factory, configuration, curves[0], limits[0], curves[1], limits[1]);
-  VekGeoQBRScaleManager::SetScaleManager(op, scale);
+  std::unique_ptr<VekIntersectionPCrvPCrv> op(
+      hasEdges ? new VekIntersectionPCrvPCrv(factory, configuration, edge(0), curves[0], limits[0], edge(1), curves[1],
+                                             limits[1], point(2), point(3), point(4), point(5))
+               : new VekIntersectionPCrvPCrv(factory, configuration, curves[0], limits[0], curves[1], limits[1]));
   op->SetExtremityTol(tolerances[0]), op->SetConfusionTol(tolerances[1]), op->SetTangentialTolerance(tolerances[2]);
   op->SetNoTangentialExtremitySolution(dropsTangentialEnds), op->SetStabilizeConfusions(stabilizes);
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekIntersectionPCrvPCrv", &VekLoadVekIntersectionPCrvPCrv, 1);
 

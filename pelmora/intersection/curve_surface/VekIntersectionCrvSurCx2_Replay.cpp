@@ -18,6 +18,7 @@
 #include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPackedInput.h"
 #include "VekReadAs.h"
 #include "VekReportIf.h"
 #include "VekSurface.h"
@@ -151,14 +152,11 @@ VekGeoQBRScaleManager* VekIntersectionCrvSurCx2::ReadStreamHeaderInfo(VekOzmStre
   if (version < kOldest) return nullptr;
   if (version >= kHasConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   if (version >= kHasPack) {
-    VekGeometryPack pack(configuration, nullptr);
-    pack.UnStream(stream, VekGeometryPack::XScaleInput);
-    if (pack.GetNumberOfCurves() != 1 || pack.GetNumberOfSurfaces() != 1) return nullptr;
-    VekGeoFactory* const read = pack.GetFactory();
-    factory = read;
-    ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-    curve = pack.GetCurve(), surface = pack.GetSurface(limits);
-    return scale;
+    VekPackedInput input(stream, configuration);
+    if (input.pack.GetNumberOfCurves() != 1 || input.pack.GetNumberOfSurfaces() != 1) return nullptr;
+    factory = input.factory;
+    curve = input.pack.GetCurve(), surface = input.pack.GetSurface(limits);
+    return input.scale.release();
   }
   VekGeometry* geometry[2] = {nullptr, nullptr};
   stream.ReadGeometryZ9(geometry, 2, "InputGeometry");

@@ -10,6 +10,7 @@
 #include "VekIntCurveReducerImp.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "VekUnicodeString.h"
@@ -33,26 +34,20 @@ void VekIntCurveReducerImp::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntCurveReducer(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  VekCurve* const curve = pack.GetNumberOfCurves() == 1 ? pack.GetCurve() : nullptr;
+  VekPackedInput input(stream, VekExtOzmReplay::UnStreamConfig(stream));
+  VekCurve* const curve = input.pack.GetNumberOfCurves() == 1 ? input.pack.GetCurve() : nullptr;
   if (VekReportIf(!curve || !curve->IsATypeOf(VekIntCurve::kType))) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   const int n = stream.Read<int>();
   std::vector<VekMathInterval> intervals;
   for (int i = 0; i < n; ++i) {
     double low, high;
-    if (!ScaleManager::ReadDouble(scale.get(), stream, 1, low) ||
-        !ScaleManager::ReadDouble(scale.get(), stream, 1, high))
+    if (!ScaleManager::ReadDouble(input.scale.get(), stream, 1, low) ||
+        !ScaleManager::ReadDouble(input.scale.get(), stream, 1, high))
       return nullptr;
     intervals.emplace_back(low, high);
   }
-  auto op = std::make_unique<VekIntCurveReducerImp>(factory, configuration, static_cast<VekIntCurve*>(curve), n,
-                                                    intervals.data());
-  ScaleManager::SetScaleManager(op.get(), scale.release());
-  return op.release();
+  return input.HandOver(std::make_unique<VekIntCurveReducerImp>(input.factory, input.configuration,
+                                                                static_cast<VekIntCurve*>(curve), n, intervals.data()));
 }
 static const VekReplayLoader loader("VekIntCurveReducer", &VekLoadVekIntCurveReducer, 1);
 

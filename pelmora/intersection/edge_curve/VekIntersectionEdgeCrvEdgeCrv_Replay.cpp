@@ -12,6 +12,7 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPackedInput.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
 #include "VekTolerance.h"
@@ -51,23 +52,21 @@ void VekIntersectionEdgeCrvEdgeCrv::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionEdgeCrvEdgeCrv(VekOzmStream& stream, short, short) {
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   const bool hasLimits = stream.Read<bool>();
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekPackedInput input(stream, configuration);
   const bool marks = stream.Read<bool>();
   const bool reconverges = stream.Read<bool>();
   VekEdgeCurve* edges[2] = {};
   VekPointOnEdgeCurve* ends[4] = {};
-  if (pack.GetNumberOfCurves() == 2)
-    for (VekEdgeCurve*& edge : edges) edge = dynamic_cast<VekEdgeCurve*>(pack.GetCurve());
-  if (hasLimits && pack.GetNumberOfPoints() == 4)
-    for (VekPointOnEdgeCurve*& end : ends) end = dynamic_cast<VekPointOnEdgeCurve*>(pack.GetPoint());
+  if (input.pack.GetNumberOfCurves() == 2)
+    for (VekEdgeCurve*& edge : edges) edge = dynamic_cast<VekEdgeCurve*>(input.pack.GetCurve());
+  if (hasLimits && input.pack.GetNumberOfPoints() == 4)
+    for (VekPointOnEdgeCurve*& end : ends) end = dynamic_cast<VekPointOnEdgeCurve*>(input.pack.GetPoint());
   if (VekReportIf(!edges[0] || !edges[1] || (hasLimits && !(ends[0] && ends[1] && ends[2] && ends[3])))) return nullptr;
-  auto op = std::make_unique<VekIntersectionEdgeCrvEdgeCrv>(edges[0]->GetFactory(), configuration, edges[0], ends[0],
-                                                            ends[1], edges[1], ends[2], ends[3]);
+  auto op = std::make_unique<VekIntersectionEdgeCrvEdgeCrv>(input.factory, configuration, edges[0], ends[0], ends[1],
+                                                            edges[1], ends[2], ends[3]);
   if (marks) op->SetTangentialWarningAttribute();
   op->SetReconvergence(reconverges);
-  ScaleManager::SetScaleManager(op.get(), pack.GetScaleManager(1));
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekIntersectionEdgeCrvEdgeCrv", &VekLoadVekIntersectionEdgeCrvEdgeCrv, 1);
 

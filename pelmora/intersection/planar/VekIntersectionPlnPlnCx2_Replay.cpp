@@ -8,6 +8,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPackedInput.h"
 #include "VekReportIf.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurState.h"
@@ -65,20 +66,17 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStr
   VekSoftwareConfiguration* configuration = nullptr;
   if (version >= kBeginsWithConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   stream.Read<short>();  // unused
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (VekReportIf(pack.GetNumberOfSurfaces() != 2)) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekPackedInput input(stream, configuration);
+  if (VekReportIf(input.pack.GetNumberOfSurfaces() != 2)) return nullptr;
+  ScaleManager* const scale = input.scale.get();
   VekSurface* surfaces[2];
-  for (VekSurface*& surface : surfaces) surface = pack.GetSurface();
+  for (VekSurface*& surface : surfaces) surface = input.pack.GetSurface();
   VekSurLimits limits[2];
   for (int i = 0; i < 2 && version >= kHasLimits; ++i)
     ScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i]);
   if (version >= kHasConfiguration && version < kBeginsWithConfiguration)
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  auto op = std::make_unique<VekIntersectionPlnPlnCx2>(factory, configuration, surfaces[0], surfaces[1]);
-  ScaleManager::SetScaleManager(op.get(), scale);
+  auto op = std::make_unique<VekIntersectionPlnPlnCx2>(input.factory, configuration, surfaces[0], surfaces[1]);
   if (version >= kHasLimits) op->HoldDomain(&limits[0], &limits[1]);
   int n = 0;
   if (version >= kHasStarts) stream.ReadLong(n);
@@ -92,12 +90,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStr
     signs.push_back(static_cast<VekIntersectionSign>(stream.Read<short>()));
   }
   if (n > 0) op->SetStartingPoints(starts[0], starts[1], signs.data(), nullptr, 1);
-  if (version < kHasReaches) return op.release();
+  if (version < kHasReaches) return input.HandOver(std::move(op));
   for (const int side : {0, 1})
     if (stream.Read<bool>()) op->ReachBoundaryOf(side);
   for (int i = 0; i < 2; ++i) ScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i]);
   op->HoldDomain(&limits[0], &limits[1]);
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekIntersectionPlnPln", &VekLoadVekIntersectionPlnPln);
 

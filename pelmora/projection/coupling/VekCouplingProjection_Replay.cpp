@@ -12,10 +12,10 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPackedInput.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
 #include "VekTimerOf.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/projection/VekCouplingProjection.h"
@@ -41,18 +41,15 @@ void VekCouplingProjection::WriteInput(VekOzmStream& stream) {
 }
 
 VekCouplingProjection* VekCouplingProjection::Read(VekOzmStream& stream) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (VekReportIf(pack.GetNumberOfCurves() != 4)) return nullptr;
-  VekGeoFactory* factory = pack.GetFactory();
-  VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekPackedInput input(stream, nullptr);
+  if (VekReportIf(input.pack.GetNumberOfCurves() != 4)) return nullptr;
   VekCurve* curves[4];
-  for (VekCurve*& curve : curves) curve = pack.GetCurve();
+  for (VekCurve*& curve : curves) curve = input.pack.GetCurve();
   VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekPointOnEdgeCurve* points[8] = {};
   for (VekPointOnEdgeCurve*& point : points) {
     const bool isGiven = stream.Read<bool>();
-    if (isGiven) point = static_cast<VekPointOnEdgeCurve*>(pack.GetPoint());
+    if (isGiven) point = static_cast<VekPointOnEdgeCurve*>(input.pack.GetPoint());
   }
   double d[3];
   const bool hasDirection = stream.Read<bool>();
@@ -60,13 +57,12 @@ VekCouplingProjection* VekCouplingProjection::Read(VekOzmStream& stream) {
   VekMathDirection direction(1, 0, 0);
   if (hasDirection && d[0] * d[0] + d[1] * d[1] + d[2] * d[2] > 0) direction = VekMathDirection(d[0], d[1], d[2]);
   auto op = std::make_unique<VekCouplingProjection>(
-      factory, configuration, static_cast<VekEdgeCurve*>(curves[0]), points[0], points[1],
+      input.factory, configuration, static_cast<VekEdgeCurve*>(curves[0]), points[0], points[1],
       static_cast<VekEdgeCurve*>(curves[1]), points[2], points[3], static_cast<VekPCurve*>(curves[2]),
       static_cast<VekPCurve*>(curves[3]), hasDirection ? &direction : nullptr);
   op->SetLimits(op->toProject_, points[4], points[5]);
   if (op->border_ != op->toProject_) op->SetLimits(op->border_, points[6], points[7]);
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale);
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCouplingProjection(VekOzmStream& stream, short, short) {
