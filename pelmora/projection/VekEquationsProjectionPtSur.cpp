@@ -3,6 +3,7 @@
 #include <array>
 #include <string_view>
 
+#include "VekEvalOptions.h"
 #include "VekGivenArray.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathInterval2D.h"
@@ -63,10 +64,10 @@ void VekEquationsProjectionPtSur::EvalJet(double u, double v, int side, int orde
 void VekEquationsProjectionPtSur::EvalGrid(const VekMathInterval2D& box, const int counts[2], int mode, int side,
                                            double* const out[6]) const {
   if (!complete_) VekOzmnull();
-  const int n = counts[0] * counts[1], rows = mode & 2 ? 6 : 3;
-  double* const f = mode & 1 ? out[0] : nullptr;
-  double* const fu = mode & 2 ? out[1] : nullptr;
-  double* const fv = mode & 2 ? out[2] : nullptr;
+  const int n = counts[0] * counts[1], rows = mode & VekEvalFirst ? 6 : 3;
+  double* const f = mode & VekEvalValue ? out[0] : nullptr;
+  double* const fu = mode & VekEvalFirst ? out[1] : nullptr;
+  double* const fv = mode & VekEvalFirst ? out[2] : nullptr;
   for (double* result : {f, fu, fv})
     if (result) std::fill_n(result, n, 0.0);
   VekMathSmallArray<double, 864> values(rows * n);
@@ -85,14 +86,14 @@ void VekEquationsProjectionPtSur::EvalGrid(const VekMathInterval2D& box, const i
 
 void VekEquationsProjectionPtSur::EvalF(const VekMathInterval2D& box, const int counts[2], int mode, double* f,
                                         double* fu, double* fv, double* fuu, double* fuv, double* fvv) const {
-  if (mode & 4) return VekMathSystemXY::EvalF(box, counts, mode, f, fu, fv, fuu, fuv, fvv);
+  if (mode & VekEvalSecond) return VekMathSystemXY::EvalF(box, counts, mode, f, fu, fv, fuu, fuv, fvv);
   double* const out[6] = {f, fu, fv};
   EvalGrid(box, counts, mode, 0, out);
 }
 
 void VekEquationsProjectionPtSur::EvalG(const VekMathInterval2D& box, const int counts[2], int mode, double* g,
                                         double* gu, double* gv, double* guu, double* guv, double* gvv) const {
-  if (mode & 4) return VekMathSystemXY::EvalG(box, counts, mode, g, gu, gv, guu, guv, gvv);
+  if (mode & VekEvalSecond) return VekMathSystemXY::EvalG(box, counts, mode, g, gu, gv, guu, guv, gvv);
   double* const out[6] = {g, gu, gv};
   EvalGrid(box, counts, mode, 1, out);
 }

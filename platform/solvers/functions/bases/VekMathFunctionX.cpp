@@ -81,7 +81,7 @@ VekMathInterval VekMathFunctionX::EvalFirstDeriv(const VekMathInterval& t) const
 }
 
 double VekMathFunctionX::EvalSecondDeriv(const double& t) const {
-  if (VekMathNativeOptions(*this) & 2)
+  if (VekMathNativeOptions(*this) & VekEvalFirst)
     return First([this](double x) { return EvalFirstDeriv(x); }, t, Step(*this, t, kDerivativeStep));
   return Second([this](double x) { return Eval(x); }, t, Step(*this, t, kValueStep));
 }
@@ -92,8 +92,10 @@ VekMathInterval VekMathFunctionX::EvalSecondDeriv(const VekMathInterval& t) cons
 
 double VekMathFunctionX::EvalThirdDeriv(const double& t) const {
   const int native = VekMathNativeOptions(*this);
-  if (native & 4) return First([this](double x) { return EvalSecondDeriv(x); }, t, Step(*this, t, kDerivativeStep));
-  if (native & 2) return Second([this](double x) { return EvalFirstDeriv(x); }, t, Step(*this, t, kValueStep));
+  if (native & VekEvalSecond)
+    return First([this](double x) { return EvalSecondDeriv(x); }, t, Step(*this, t, kDerivativeStep));
+  if (native & VekEvalFirst)
+    return Second([this](double x) { return EvalFirstDeriv(x); }, t, Step(*this, t, kValueStep));
   return Third([this](double x) { return Eval(x); }, t, Step(*this, t, kThirdStep));
 }
 

@@ -63,13 +63,13 @@ double VekMathFunctionXY::EvalFirstDerivY(const double& x, const double& y) cons
 }
 
 double VekMathFunctionXY::EvalSecondDerivX2(const double& x, const double& y) const {
-  if (VekMathNativeOptions(*this) & 2)
+  if (VekMathNativeOptions(*this) & VekEvalFirst)
     return First([&](double t) { return EvalFirstDerivX(t, y); }, x, Step(*this, x, kDerivativeStep));
   return Second([&](double t) { return Eval(t, y); }, x, Step(*this, x, kValueStep));
 }
 
 double VekMathFunctionXY::EvalSecondDerivXY(const double& x, const double& y) const {
-  if (VekMathNativeOptions(*this) & 2)
+  if (VekMathNativeOptions(*this) & VekEvalFirst)
     return First([&](double t) { return EvalFirstDerivX(x, t); }, y, Step(*this, y, kDerivativeStep));
   const double h = Step(*this, x, kValueStep), k = Step(*this, y, kValueStep);
   const auto cross = [&](double a, double b) {
@@ -80,22 +80,26 @@ double VekMathFunctionXY::EvalSecondDerivXY(const double& x, const double& y) co
 }
 
 double VekMathFunctionXY::EvalSecondDerivY2(const double& x, const double& y) const {
-  if (VekMathNativeOptions(*this) & 2)
+  if (VekMathNativeOptions(*this) & VekEvalFirst)
     return First([&](double t) { return EvalFirstDerivY(x, t); }, y, Step(*this, y, kDerivativeStep));
   return Second([&](double t) { return Eval(x, t); }, y, Step(*this, y, kValueStep));
 }
 
 double VekMathFunctionXY::EvalThirdDerivX3(const double& x, const double& y) const {
   const int native = VekMathNativeOptions(*this);
-  if (native & 4) return First([&](double t) { return EvalSecondDerivX2(t, y); }, x, Step(*this, x, kDerivativeStep));
-  if (native & 2) return Second([&](double t) { return EvalFirstDerivX(t, y); }, x, Step(*this, x, kValueStep));
+  if (native & VekEvalSecond)
+    return First([&](double t) { return EvalSecondDerivX2(t, y); }, x, Step(*this, x, kDerivativeStep));
+  if (native & VekEvalFirst)
+    return Second([&](double t) { return EvalFirstDerivX(t, y); }, x, Step(*this, x, kValueStep));
   return Third([&](double t) { return Eval(t, y); }, x, Step(*this, x, kThirdStep));
 }
 
 double VekMathFunctionXY::EvalThirdDerivX2Y(const double& x, const double& y) const {
   const int native = VekMathNativeOptions(*this);
-  if (native & 4) return First([&](double t) { return EvalSecondDerivX2(x, t); }, y, Step(*this, y, kDerivativeStep));
-  if (native & 2) return Second([&](double t) { return EvalFirstDerivY(t, y); }, x, Step(*this, x, kValueStep));
+  if (native & VekEvalSecond)
+    return First([&](double t) { return EvalSecondDerivX2(x, t); }, y, Step(*this, y, kDerivativeStep));
+  if (native & VekEvalFirst)
+    return Second([&](double t) { return EvalFirstDerivY(t, y); }, x, Step(*this, x, kValueStep));
   const double h = Step(*this, x, kThirdStep);
   return First([&](double s) { return Second([&](double t) { return Eval(t, s); }, x, h); }, y,
                Step(*this, y, kThirdStep));
@@ -103,8 +107,10 @@ double VekMathFunctionXY::EvalThirdDerivX2Y(const double& x, const double& y) co
 
 double VekMathFunctionXY::EvalThirdDerivXY2(const double& x, const double& y) const {
   const int native = VekMathNativeOptions(*this);
-  if (native & 4) return First([&](double t) { return EvalSecondDerivY2(t, y); }, x, Step(*this, x, kDerivativeStep));
-  if (native & 2) return Second([&](double t) { return EvalFirstDerivX(x, t); }, y, Step(*this, y, kValueStep));
+  if (native & VekEvalSecond)
+    return First([&](double t) { return EvalSecondDerivY2(t, y); }, x, Step(*this, x, kDerivativeStep));
+  if (native & VekEvalFirst)
+    return Second([&](double t) { return EvalFirstDerivX(x, t); }, y, Step(*this, y, kValueStep));
   const double h = Step(*this, y, kThirdStep);
   return First([&](double s) { return Second([&](double t) { return Eval(s, t); }, y, h); }, x,
                Step(*this, x, kThirdStep));
@@ -112,8 +118,10 @@ double VekMathFunctionXY::EvalThirdDerivXY2(const double& x, const double& y) co
 
 double VekMathFunctionXY::EvalThirdDerivY3(const double& x, const double& y) const {
   const int native = VekMathNativeOptions(*this);
-  if (native & 4) return First([&](double t) { return EvalSecondDerivY2(x, t); }, y, Step(*this, y, kDerivativeStep));
-  if (native & 2) return Second([&](double t) { return EvalFirstDerivY(x, t); }, y, Step(*this, y, kValueStep));
+  if (native & VekEvalSecond)
+    return First([&](double t) { return EvalSecondDerivY2(x, t); }, y, Step(*this, y, kDerivativeStep));
+  if (native & VekEvalFirst)
+    return Second([&](double t) { return EvalFirstDerivY(x, t); }, y, Step(*this, y, kValueStep));
   return Third([&](double t) { return Eval(x, t); }, y, Step(*this, y, kThirdStep));
 }
 

@@ -76,7 +76,7 @@ double VekMathCompositionRNToX::Eval(const double& t) const {
 }
 
 void VekMathCompositionRNToX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  const int order = options & native_ & 4 ? 2 : options & native_ & 2 ? 1 : 0;
+  const int order = options & native_ & VekEvalSecond ? 2 : options & native_ & VekEvalFirst ? 1 : 0;
   if (options & VekEvalUpToSecond & ~native_) return VekMathFunctionX::Eval(t, options, f, df, d2f);
   if (!(options & VekEvalUpToSecond)) return;
   const int n = inner_.Size();
@@ -94,14 +94,14 @@ void VekMathCompositionRNToX::Eval(const double& t, int options, double* f, doub
 }
 
 double VekMathCompositionRNToX::EvalFirstDeriv(const double& t) const {
-  if (!(native_ & 2)) return VekMathFunctionX::EvalFirstDeriv(t);
+  if (!(native_ & VekEvalFirst)) return VekMathFunctionX::EvalFirstDeriv(t);
   double d;
   Eval(t, VekEvalFirst, nullptr, &d, nullptr);
   return d;
 }
 
 double VekMathCompositionRNToX::EvalSecondDeriv(const double& t) const {
-  if (!(native_ & 4)) return VekMathFunctionX::EvalSecondDeriv(t);
+  if (!(native_ & VekEvalSecond)) return VekMathFunctionX::EvalSecondDeriv(t);
   double s;
   Eval(t, VekEvalSecond, nullptr, nullptr, &s);
   return s;
@@ -166,35 +166,35 @@ void VekMathCompositionRNToXY::Eval(const double& x, const double& y, int option
 }
 
 double VekMathCompositionRNToXY::EvalFirstDerivX(const double& x, const double& y) const {
-  if (!(native_ & 2)) return VekMathFunctionXY::EvalFirstDerivX(x, y);
+  if (!(native_ & VekEvalFirst)) return VekMathFunctionXY::EvalFirstDerivX(x, y);
   double d;
   Eval(x, y, VekEvalFirst, nullptr, &d, nullptr, nullptr, nullptr, nullptr);
   return d;
 }
 
 double VekMathCompositionRNToXY::EvalFirstDerivY(const double& x, const double& y) const {
-  if (!(native_ & 2)) return VekMathFunctionXY::EvalFirstDerivY(x, y);
+  if (!(native_ & VekEvalFirst)) return VekMathFunctionXY::EvalFirstDerivY(x, y);
   double d;
   Eval(x, y, VekEvalFirst, nullptr, nullptr, &d, nullptr, nullptr, nullptr);
   return d;
 }
 
 double VekMathCompositionRNToXY::EvalSecondDerivX2(const double& x, const double& y) const {
-  if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivX2(x, y);
+  if (!(native_ & VekEvalSecond)) return VekMathFunctionXY::EvalSecondDerivX2(x, y);
   double s;
   Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, &s, nullptr, nullptr);
   return s;
 }
 
 double VekMathCompositionRNToXY::EvalSecondDerivXY(const double& x, const double& y) const {
-  if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivXY(x, y);
+  if (!(native_ & VekEvalSecond)) return VekMathFunctionXY::EvalSecondDerivXY(x, y);
   double s;
   Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, &s, nullptr);
   return s;
 }
 
 double VekMathCompositionRNToXY::EvalSecondDerivY2(const double& x, const double& y) const {
-  if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivY2(x, y);
+  if (!(native_ & VekEvalSecond)) return VekMathFunctionXY::EvalSecondDerivY2(x, y);
   double s;
   Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, nullptr, &s);
   return s;

@@ -40,7 +40,8 @@ VekNormalSquareNormFunction::VekNormalSquareNormFunction(const VekMathFunctionXY
     native &= VekMathNativeOptions(*s);
   }
   // Each order takes one more of the surface; the third derivatives count as offered where the second ones are.
-  native_ = 1 | (native & 4 ? 2 : 0) | (native & 4 ? 4 : 0) | (native & 32 ? 16 : 0);
+  native_ = VekEvalValue | (native & VekEvalSecond ? VekEvalFirst | VekEvalSecond : 0) |
+            (native & VekEvalFirstRange ? VekEvalRange : 0);
 }
 
 int VekNormalSquareNormFunction::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {

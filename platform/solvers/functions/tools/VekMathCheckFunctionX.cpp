@@ -24,14 +24,14 @@ int VekMathCheckFunctionX::CheckAll(double x, const VekMathInterval& domain, int
   for (int i = -1; i < n; ++i) {
     const double t = i < 0 ? x : domain.GetMin() + domain.Length() * (i + 0.5) / n;
     double first, second;
-    f_.Eval(t, native & 6, nullptr, &first, &second);
-    if (native & 2)
+    f_.Eval(t, native & (VekEvalFirst | VekEvalSecond), nullptr, &first, &second);
+    if (native & VekEvalFirst)
       check(
           t, 1, [&](double s) { return f_.Eval(s); }, first);
-    if (native & 4)
+    if (native & VekEvalSecond)
       check(
           t, 2, [&](double s) { return f_.EvalFirstDeriv(s); }, second);
-    if (native & 8)
+    if (native & VekEvalThird)
       check(
           t, 3, [&](double s) { return f_.EvalSecondDeriv(s); }, f_.EvalThirdDeriv(t));
   }

@@ -1,5 +1,7 @@
 #include "VekMathJetSystemXY.h"
 
+#include "VekEvalOptions.h"
+
 double VekMathJetSystemXY::Get(double u, double v, int equation, int index) const {
   double jet[6];
   EvalJet(u, v, equation, index == 0 ? 0 : index < 3 ? 1 : 2, jet);
@@ -8,8 +10,8 @@ double VekMathJetSystemXY::Get(double u, double v, int equation, int index) cons
 
 void VekMathJetSystemXY::EvalOne(double u, double v, int equation, int mode, double* const out[6]) const {
   double jet[6];
-  EvalJet(u, v, equation, mode & 4 ? 2 : mode & 2 ? 1 : 0, jet);
-  constexpr int kBits[6] = {1, 2, 2, 4, 4, 4};
+  EvalJet(u, v, equation, mode & VekEvalSecond ? 2 : mode & VekEvalFirst ? 1 : 0, jet);
+  constexpr int kBits[6] = {VekEvalValue, VekEvalFirst, VekEvalFirst, VekEvalSecond, VekEvalSecond, VekEvalSecond};
   for (int i = 0; i < 6; ++i)
     if (mode & kBits[i] && out[i]) *out[i] = jet[i];
 }

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <vector>
 
+#include "VekEvalOptions.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrIntegerValue.h"
 #include "VekMathAttrList.h"
@@ -112,22 +113,22 @@ void VekMathSystemXY::EvalG(const VekMathInterval2D& box, const int counts[2], i
 
 void VekMathSystemXY::EvalF(double u, double v, int mode, double* f, double* fu, double* fv, double* fuu, double* fuv,
                             double* fvv) const {
-  if (mode & 1 && f) *f = EvalF(u, v);
-  if (mode & 2 && fu) *fu = EvalFirstDerivFX(u, v);
-  if (mode & 2 && fv) *fv = EvalFirstDerivFY(u, v);
-  if (mode & 4 && fuu) *fuu = EvalSecondDerivFX2(u, v);
-  if (mode & 4 && fuv) *fuv = EvalSecondDerivFXY(u, v);
-  if (mode & 4 && fvv) *fvv = EvalSecondDerivFY2(u, v);
+  if (mode & VekEvalValue && f) *f = EvalF(u, v);
+  if (mode & VekEvalFirst && fu) *fu = EvalFirstDerivFX(u, v);
+  if (mode & VekEvalFirst && fv) *fv = EvalFirstDerivFY(u, v);
+  if (mode & VekEvalSecond && fuu) *fuu = EvalSecondDerivFX2(u, v);
+  if (mode & VekEvalSecond && fuv) *fuv = EvalSecondDerivFXY(u, v);
+  if (mode & VekEvalSecond && fvv) *fvv = EvalSecondDerivFY2(u, v);
 }
 
 void VekMathSystemXY::EvalG(double u, double v, int mode, double* g, double* gu, double* gv, double* guu, double* guv,
                             double* gvv) const {
-  if (mode & 1 && g) *g = EvalG(u, v);
-  if (mode & 2 && gu) *gu = EvalFirstDerivGX(u, v);
-  if (mode & 2 && gv) *gv = EvalFirstDerivGY(u, v);
-  if (mode & 4 && guu) *guu = EvalSecondDerivGX2(u, v);
-  if (mode & 4 && guv) *guv = EvalSecondDerivGXY(u, v);
-  if (mode & 4 && gvv) *gvv = EvalSecondDerivGY2(u, v);
+  if (mode & VekEvalValue && g) *g = EvalG(u, v);
+  if (mode & VekEvalFirst && gu) *gu = EvalFirstDerivGX(u, v);
+  if (mode & VekEvalFirst && gv) *gv = EvalFirstDerivGY(u, v);
+  if (mode & VekEvalSecond && guu) *guu = EvalSecondDerivGX2(u, v);
+  if (mode & VekEvalSecond && guv) *guv = EvalSecondDerivGXY(u, v);
+  if (mode & VekEvalSecond && gvv) *gvv = EvalSecondDerivGY2(u, v);
 }
 
 namespace {

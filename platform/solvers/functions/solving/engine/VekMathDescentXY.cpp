@@ -29,12 +29,12 @@ VekFunctionDescentXY::VekFunctionDescentXY(const VekMathFunctionXY& f, const dou
       f_(f),
       valueUnit_(valueUnit),
       sign_(sign),
-      native_(valuesOnly ? 1 : VekMathNativeOptions(f)) {}
+      native_(valuesOnly ? int{VekEvalValue} : VekMathNativeOptions(f)) {}
 
 bool VekFunctionDescentXY::Evaluate(const double x[2], double& value, double g[2], double h[3]) {
-  if (native_ & 4) {
+  if (native_ & VekEvalSecond) {
     f_.Eval(x[0], x[1], VekEvalUpToSecond, &value, &g[0], &g[1], &h[0], &h[1], &h[2]);
-  } else if (native_ & 2) {
+  } else if (native_ & VekEvalFirst) {
     // The Hessian from two gradients beside, on the side where there is room.
     f_.Eval(x[0], x[1], VekEvalUpToFirst, &value, &g[0], &g[1], nullptr, nullptr, nullptr);
     double beside[2][2];

@@ -53,16 +53,17 @@ VekEngineX::VekEngineX(const VekMathFunctionX& f, double low, double high, const
                        bool extrema)
     : f_(f), low_(low), high_(high), attributes_(attributes), extrema_(extrema), accuracy_(f, low, high, attributes) {
   if (attributes) samples_ = std::clamp(attributes->GetInteger("SamplingPoints", samples_), 2, 100000);
-  if (attributes && extrema && attributes->IsOn("BrentMethod")) native_ = 1;  // the slopes are poor: values only
+  if (attributes && extrema && attributes->IsOn("BrentMethod"))
+    native_ = VekEvalValue;  // the slopes are poor: values only
 }
 
 void VekEngineX::EvalTarget(double x, double& value, double& slope) const {
   value = slope = NAN;
   --polishBudget_;
   if (extrema_) {
-    f_.Eval(x, native_ & 4 ? VekEvalFirst | VekEvalSecond : VekEvalFirst, nullptr, &value, &slope);
-    if (!(native_ & 4)) slope = NAN;
-  } else if (native_ & 2) {
+    f_.Eval(x, native_ & VekEvalSecond ? VekEvalFirst | VekEvalSecond : VekEvalFirst, nullptr, &value, &slope);
+    if (!(native_ & VekEvalSecond)) slope = NAN;
+  } else if (native_ & VekEvalFirst) {
     f_.Eval(x, VekEvalUpToFirst, &value, &slope, nullptr);
   } else {
     value = f_.Eval(x);
@@ -134,12 +135,12 @@ int VekEngineX::PolishExtremum(int i, double direction) {
   Node node = nodes_[i];
   const double a = nodes_[from].x, b = nodes_[to].x;
   double x = node.x, slope = NAN;
-  if (native_ & (extrema_ ? 4 : 2)) {
+  if (native_ & (extrema_ ? VekEvalSecond : VekEvalFirst)) {
     const auto slopeAt = [this](double t, double& value, double& second) {
       second = NAN;
       if (extrema_)
         f_.Eval(t, VekEvalSecond, nullptr, nullptr, &value);
-      else if (native_ & 4)
+      else if (native_ & VekEvalSecond)
         f_.Eval(t, VekEvalFirst | VekEvalSecond, nullptr, &value, &second);
       else
         f_.Eval(t, VekEvalFirst, nullptr, &value, nullptr);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekEvalOptions.h"
 #include "VekMathBernstein.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
@@ -21,9 +22,8 @@ class VekTolerance;
 //   1. Decompose: the interval is covered by polynomials that stand for the target (the function's own Bernstein form,
 //      else interpolations of few samples, halved until they hold) and cut where these are monotone. The cuts are
 //      nodes; between two of them the target has one zero or none.
-//   2. Settle: nodes whose value is too small to trust the polynomial are moved to the true extremum of the function
-//   and
-//      evaluated there. This decides between two close roots, one touching root and none.
+//   2. Settle: nodes whose value is too small to trust the polynomial are moved to the true extremum of the function,
+//      and evaluated there. This decides between two close roots, one touching root and none.
 //   3. Read off: each change of sign between nodes is polished on the function itself.
 // Where no polynomial holds (kinks, jumps, poles), the samples themselves are the nodes.
 class VekEngineX {
@@ -102,7 +102,7 @@ class VekEngineX {
   // --- the target at a point: value and slope (not a number when the function does not offer it)
   void EvalTarget(double x, double& value, double& slope) const;
   bool MayPolish() const { return polishBudget_ > 0 || (isComplete_ = false); }
-  bool HasTarget() const { return !extrema_ || native_ & 2; }
+  bool HasTarget() const { return !extrema_ || native_ & VekEvalFirst; }
 
   // --- settling
   void SettleNodes();
@@ -140,7 +140,7 @@ class VekEngineX {
   const VekMathAttrList* const attributes_;
   const bool extrema_;
   const Accuracy accuracy_;
-  int native_ = 0;  // read only when samples are needed
+  int native_ = 0;  // VekEvalOptions that the function offers; read only when samples are needed
   int samples_ = 15;
   double size_ = 0.0;                           // the largest |f| met
   double least_ = HUGE_VAL, most_ = -HUGE_VAL;  // the range of f met

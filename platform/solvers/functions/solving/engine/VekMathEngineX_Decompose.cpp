@@ -310,11 +310,12 @@ void VekEngineX::AddNode(const Node& node) {
 VekEngineX::Sample VekEngineX::Evaluate(double x) {
   Sample sample{x, NAN, NAN};
   --budget_;
-  if (native_ & 2)
+  if (native_ & VekEvalFirst)
     f_.Eval(x, VekEvalUpToFirst, &sample.value, &sample.slope, nullptr);
   else
     sample.value = f_.Eval(x);
-  if (!VekMathUnits::IsDefined(sample.value, accuracy_.ValueUnit()) || (native_ & 2 && !std::isfinite(sample.slope))) {
+  if (!VekMathUnits::IsDefined(sample.value, accuracy_.ValueUnit()) ||
+      (native_ & VekEvalFirst && !std::isfinite(sample.slope))) {
     sample.value = sample.slope = NAN;
     return sample;
   }
@@ -392,7 +393,7 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
     const Step step = steps[steps.Size() - 1];
     steps.Resize(steps.Size() - 1);
     const double a = step.first.x, length = step.last.x - a;
-    const bool hermite = native_ & 2;
+    const bool hermite = native_ & VekEvalFirst;
     const int n = hermite ? 5 : 9;
     Sample samples[11];  // in order, the two fresh ones included
     const int quarter = hermite ? 2 : 3;
@@ -456,9 +457,9 @@ void VekEngineX::AddRough(const Sample* samples, int n) {
     double value = samples[i].value;
     if (extrema_) {
       value = samples[i].slope;
-      if (!(native_ & 2) && i + 1 < n)  // the slope of the chord that begins here
+      if (!(native_ & VekEvalFirst) && i + 1 < n)  // the slope of the chord that begins here
         value = (samples[i + 1].value - samples[i].value) / (samples[i + 1].x - samples[i].x);
-      if (!(native_ & 2) && i + 1 == n)
+      if (!(native_ & VekEvalFirst) && i + 1 == n)
         value = (samples[i].value - samples[i - 1].value) / (samples[i].x - samples[i - 1].x);
       if (value == value) targetSize_ = std::max(targetSize_, std::fabs(value));
     }

@@ -244,7 +244,7 @@ double VekEngineX::FindLevel(double inside, double outside, double level) const 
 // Where the function gives enclosures, every part of the interval must be excluded by them, or hold a known root. What
 // cannot be, within a few boxes, is searched once more from more samples.
 void VekEngineX::ProveNoMore(VekMathSetOfPointsND& roots) const {
-  constexpr int kBoxes = 64, kBits = 16 | 32;
+  constexpr int kBoxes = 64, kBits = VekEvalRange | VekEvalFirstRange;
   if (hasForm_ || (native_ & kBits) != kBits || (attributes_ && attributes_->IsOn("DiscretizationMethod"))) return;
   const double small = 1e-3 * (high_ - low_), same = 1e-9 * (high_ - low_) + 4.0 * accuracy_.Root();
   struct Box {

@@ -102,7 +102,7 @@ void LearnHessian(const Numbers& p, const Numbers& g, const Numbers& nextG, Numb
 VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekMathIntervalND& box, double* x,
                                           double& value, double valueUnit, bool withoutHessian) {
   const int n = f.GetNumberOfVariables(), native = VekMathNativeOptions(f);
-  const bool newton = native & 4 && !withoutHessian;
+  const bool newton = native & VekEvalSecond && !withoutHessian;
   Numbers low(n), high(n), unit(n), g(n), h(n * n), p(n), next(n), nextG(n), nextH(newton ? n * n : 0);
   Flags free(n);
   for (int i = 0; i < n; ++i) {
@@ -112,7 +112,7 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
   }
   // All in units of the box.
   const auto evaluate = [&](const double* at, double& v, Numbers& gradient, Numbers& hessian) {
-    if (native & 2) {
+    if (native & VekEvalFirst) {
       f.Eval(at, newton ? VekEvalUpToSecond : VekEvalUpToFirst, &v, gradient.Data(), newton ? hessian.Data() : nullptr);
     } else {
       v = f.Eval(at);
