@@ -39,7 +39,8 @@ class PELMORA_EXPORT VekDistanceCrvSur : public VekGeoOperator {
   virtual void SetLimits(const VekCrvLimits& limits) = 0;
   virtual void SetLimits(const VekSurLimits& limits) = 0;
   virtual void SetCurve(const VekCurve* curve) = 0;  // with its current limits
-  // The next run minimises the distance from these `n` places on, without any search for starts. Copied.
+  // The next run minimises the distance from these `n` places on, without any search for starts. Copied. A run on a
+  // plane ignores them, and they wait for the next one.
   virtual void SetInits(const double* w, const double* u, const double* v, int n) = 0;
   virtual double GetMinDistance() = 0;               // the smallest found; larger than any model when there is none
   virtual void SetMaxDistance(double distance) = 0;  // ignores places that are farther apart

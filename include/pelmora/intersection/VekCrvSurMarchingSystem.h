@@ -2,8 +2,8 @@
 
 #include "pelmora/intersection/VekCrvSurImplicitSystem.h"
 
-// The same equations, but a march ends where curve and surface are farther apart than a distance. Steps depend on the
-// curvature of the curve.
+// The equations of VekCrvSurImplicitSystem, but a march ends where curve and surface are farther apart than a distance.
+// Steps depend on the curvature of the curve.
 class VekCrvSurMarchingSystem : public VekCrvSurImplicitSystem {
  public:
   // `maxSteps` limits the steps in w, u and v, `stepLength` those in all three together. `minStep` is a length: the

@@ -10,7 +10,7 @@ class VekPointOnCurve;
 
 // Projects a point on a limited curve. Without a direction, the results are all extrema of the distance, the farthest
 // ones, too; with a direction, the places where the line through the point meets the curve. Corners and ends of the
-// curve are never results, even when they are nearest: use VekDistanceMinPtCrv for these.
+// curve are results only where they are such extrema, not because they are nearest: use VekDistanceMinPtCrv for these.
 //
 // Points are not sorted: compare distances to find the nearest. A stretch of the curve on which every point is a
 // solution, such as an arc seen from its axis, is reported as a curve. Getters called without a current solution raise

@@ -76,11 +76,11 @@ class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
   VekCrvParam low_, high_;
   bool hasNoRange_ = false;       // the limits are empty: nothing is found
   bool hasCurrentLimits_ = true;  // they are the curve's own
-  bool testsLimits_ = true;       // whether an end may be a foot by the tolerance
+  bool testsLimits_ = true;       // whether an end may be a foot by the tolerance; false in some records only
   double tolerance_;
   std::vector<Foot> points_;          // in the order found: they are read from the last to the first
   VekNumberedValues distances_;       // of the points
-  std::vector<VekCrvLimits> curves_;  // so are these
+  std::vector<VekCrvLimits> curves_;  // in the order found, as the points
   int currentPoint_ = -1, currentCurve_ = -1;
   VekConfigurationRef configuration_;
 };

@@ -7,8 +7,8 @@
 #include "VekBlendSides.h"
 #include "VekTwistFunctionX.h"
 
-// The same for straight sections between two surfaces, or from a curve on a face to a surface, which stand across the
-// line where the tangent planes meet. Where the contacts run against each other, the one whose support bends less
+// Serves straight sections between two surfaces, or from a curve on a face to a surface, which stand across the line
+// where the tangent planes meet. Where the contacts run against each other, the one whose support bends less
 // towards the blend leads as a centre does. Borrows the arc.
 class VekSegmentTwistFunctionX : public VekTwistFunctionX {
  public:

@@ -2,7 +2,7 @@
 
 #include "VekConstantFilletEquation.h"
 
-// The same between two planes, where it is linear: evaluated once.
+// The contacts of a ball on two planes: linear equations, which are evaluated once.
 class VekConstantFilletEquationPlnPln : public VekConstantFilletEquation {
  public:
   VekConstantFilletEquationPlnPln(VekSoftwareConfiguration* configuration, VekSurface* plane1, int side1,

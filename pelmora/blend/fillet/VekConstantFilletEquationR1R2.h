@@ -2,9 +2,9 @@
 
 #include "VekConstantFilletEquation.h"
 
-// The same with a ball of another size on each support. It is allowed where each contact lies above the tangent plane
-// of the other one: only there do these planes meet between the contacts, so that a section can be tangent to both. For
-// a moment a contact may lie in that plane. As long as all sections lie in a support, there are none.
+// The contacts of a ball that has another size on each support. It is allowed where each contact lies above the tangent
+// plane of the other one: only there do these planes meet between the contacts, so that a section can be tangent to
+// both. For a moment a contact may lie in that plane. As long as all sections lie in a support, there are none.
 class VekConstantFilletEquationR1R2 : public VekConstantFilletEquation {
  public:
   using VekConstantFilletEquation::EvalConstraint;

@@ -13,7 +13,7 @@ class VekSineHalfWaveDimTanEvaluator : public VekBasis2DCurveDelegatedEvaluator 
   const char* IsA() const override { return "VekSineHalfWaveDimTanEvaluator"; }
 };
 
-// The same placed.
+// The transition, placed.
 long VekCreateSineHalfWaveEvaluator(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
                                     const VekMathTransformation2D& placement, double X, double radius,
                                     VekBasis2DCurveEvaluator*& evaluator);

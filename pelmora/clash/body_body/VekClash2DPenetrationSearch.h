@@ -60,6 +60,7 @@ class VekClash2DPenetrationSearch {
   };
   enum class Rest { MayGrow, MustLeave, MayBeAnything };  // of what the bodies have in common
 
+  // `past`: as GetWayPastOutline.
   std::vector<Way> FindOutOfHole(double past);
   std::vector<Way> FindPastOutline(double past, double maxDepth);
   std::vector<Way> FindOut(double longest);
@@ -94,7 +95,7 @@ class VekClash2DPenetrationSearch {
   double leastDepth_ = 0;         // no shorter move takes each place of the border out of the other body
   std::optional<Way> exit_;       // takes the deepest one out: if it leads out, it is the shortest
 
-  // What of the outlines lies there: parts by their numbers, in order, and places on edges.
+  // What of the outlines lies on that border: parts by their numbers, in order, and places on edges.
   std::vector<size_t> own_[2];
   std::unique_ptr<VekBoxTree> ownBoxes_[2];
   VekClash2DNewOverlaps::Places ownPlaces_[2];

@@ -129,7 +129,10 @@ VekOzmOperator::VekCheckDiagnostic VekThinLoopDetectorImp::CheckInput(VekOzmOutp
       out << " *** Error: The tolerance that is used to detect thin loops is negative.\n";
       return VekCheckError;
     }
-    if (loop_.Size() < 2) return CheckGaps(out);
+    if (loop_.Size() < 2) {
+      out << " *** Error: There are fewer than two p-curves in the input loop.\n";
+      return VekCheckError;
+    }
     bool hasWarning = false;
     for (int i = 1; i <= loop_.Size(); ++i) {
       const VekCheckDiagnostic found = CheckPCurve(i, out);
@@ -173,10 +176,6 @@ VekOzmOperator::VekCheckDiagnostic VekThinLoopDetectorImp::CheckPCurve(int i, Ve
 
 VekOzmOperator::VekCheckDiagnostic VekThinLoopDetectorImp::CheckGaps(VekOzmOutput& out) {
   const int n = loop_.Size();
-  if (n < 2) {
-    out << " *** Error: There are fewer than two p-curves in the input loop.\n";
-    return VekCheckError;
-  }
   double largest = -1;
   VekMathPoint ends[2];
   for (int i = 1; i <= n; ++i) {

@@ -163,6 +163,7 @@ void VekDistanceCrvSurCx2::Search() {
   const VekPlane* plane = GetPlane();
   const int level = GetOzmLevel(configuration_.Get(), "VekDistanceCrvSurCx2::RunOnCrvPlane");
   const bool isEndless = plane && level < VekOzmVersionLevel_DistanceCrvSur_Pln_UseLimits;
+  // Beside a far longer line, a plane is treated as any other surface: it has local minima on its borders, too.
   if (plane && WantsLeast() && level >= VekOzmVersionLevel_DistanceMin_NewArchitecture && IsLongLine()) plane = nullptr;
   if (isEndless) ReachBelowCurve(*plane);
   if (WantsLeast()) {

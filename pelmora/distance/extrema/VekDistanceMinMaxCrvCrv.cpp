@@ -325,7 +325,7 @@ void VekDistanceMinMaxCrvCrv::AddCorners(int side, int nature, std::vector<Solut
     const double norms = a.Norm() * b.Norm();
     return norms > 0 ? a * b / norms : 0;
   };
-  constexpr double kLevel = 1e-6;
+  constexpr double kLevel = 1e-6;  // a cosine
   for (const double corner : FindCorners(side)) {
     const VekMathPoint place = own.EvalPoint(own.CreateParam(corner));
     const double step = 1e-7 * (to - from);

@@ -19,8 +19,7 @@ namespace {
 
 constexpr double kNoise = 1e-15;                          // relative, on a difference of coordinates
 constexpr long kMaxVisits = 200000, kVisitsOfPatch = 50;  // each patch may have a foot
-constexpr int kMostCellsAsNear = 100;
-constexpr int kCellsBeforeExpanding = 100, kLevelCellsBeforeExpanding = 30;
+constexpr int kMostCellsAsNear = 100;                     // and one for each patch
 
 }  // namespace
 

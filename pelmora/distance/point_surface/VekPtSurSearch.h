@@ -146,7 +146,9 @@ class VekPtSurSearch {
   double pointSize_ = 0;
   int visits_ = 0, levelPieces_ = 0;
   const VekNurbsSurface* nurbs_;  // whose distance can be expanded; or null
+  // Whether the bounds of a cell come from that, too: sharper, but dearer, and so only once a search takes long.
   bool expands_ = false;
+  static constexpr int kCellsBeforeExpanding = 100, kLevelCellsBeforeExpanding = 30;
   bool isComplete_ = true;
   long evaluations_ = 0;
 };

@@ -203,7 +203,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
       flats.push_back({{view.from[0], view.from[1]}, {view.to[0], view.to[1]}, place, steepest, false});
       return true;
     }
-    if (height <= resolution_ && ++undecided > 30) expands_ = nurbs_ != nullptr;
+    if (height <= resolution_ && ++undecided > kLevelCellsBeforeExpanding) expands_ = nurbs_ != nullptr;
     return false;
   };
   SettleCells(farthest, settle, hasNoFeet);

@@ -526,7 +526,7 @@ bool VekSurSurNearest::HasCrossing(const Pair& pair) const {
   if (!(determinant > 1e-4 * size * size * size)) return false;
   const VekMathVector pull(gap * (columns[1] ^ columns[2]) / determinant, gap * (columns[2] ^ columns[0]) / determinant,
                            gap * (columns[0] ^ columns[1]) / determinant);
-  constexpr double kWellInside = 0.6;
+  constexpr double kWellInside = 0.6;  // of the way from the middle of a piece to its border
   return std::all_of(tangents, tangents + 4,
                      [&](const VekMathVector& tangent) { return std::fabs(tangent * pull) < kWellInside; });
 }

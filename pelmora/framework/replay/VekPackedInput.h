@@ -3,7 +3,8 @@
 #include "VekScaledInput.h"
 #include "pelmora/framework/VekGeometryPack.h"
 
-// The same for an operator whose geometry was recorded as a pack. Without geometry there is no factory.
+// The geometry of a recorded operator that was written as a pack, read back at the scale of the replay. Without any
+// there is no factory.
 struct VekPackedInput : VekReplayedInput {
   VekSoftwareConfiguration* configuration;
   VekGeometryPack pack;

@@ -340,7 +340,7 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
   const auto isStill = [&] { return !((d[0] ^ d[1]).Norm() > kLeast * std::max(d[0] * d[0], d[1] * d[1])); };
   for (const size_t k : {0, 1}) {  // beside repeated control points the surface moves
     if (!isStill()) break;
-    constexpr double kBeside = 0.05;
+    constexpr double kBeside = 0.05;  // of a piece
     Place ends[2] = {x, x};
     ends[0][k] = std::max(x[k] - kBeside, 0.),
     ends[1][k] = std::min(x[k] + kBeside, static_cast<double>(pieces_[k].size()));

@@ -116,7 +116,7 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
 
 bool VekSectionBySigns::IsOnStretch(const Place& x) const {
   return std::any_of(stretches_.begin(), stretches_.end(), [&](const Stretch& s) {
-    constexpr double kBeside = 1e-6;
+    constexpr double kBeside = 1e-6;  // of a piece
     const size_t f = static_cast<size_t>(s.fixed);
     return std::abs(x[f] - s.line) < kBeside && x[1 - f] >= s.low - kBeside && x[1 - f] <= s.high + kBeside;
   });

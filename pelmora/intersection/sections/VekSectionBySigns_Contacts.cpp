@@ -253,7 +253,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   for (size_t i = 1; i < contact.places.size(); ++i)
     length += heights_.GetLength(contact.places[i - 1], contact.places[i]);
   const Place &first = contact.places.front(), &last = contact.places.back();
-  constexpr double kBeside = 1e-6;
+  constexpr double kBeside = 1e-6;  // of a piece
   const bool isAcross =
       std::abs(last[0] - first[0]) > end_[0] - kBeside || std::abs(last[1] - first[1]) > end_[1] - kBeside;
   // Flat ground beside other lines is no line of its own, nor a place.

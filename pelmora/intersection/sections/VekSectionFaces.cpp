@@ -135,7 +135,7 @@ bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySig
     const std::vector<Run> runs = FindRuns(line);
     Place inside = GetMiddle(runs[0]);
     const size_t fixed = runs[0].from[0] == runs[0].to[0] ? 0 : 1;
-    constexpr double kBeside = 1e-3;
+    constexpr double kBeside = 1e-3;  // of a piece
     inside[fixed] += (runs[0].to[1 - fixed] > runs[0].from[1 - fixed]) == (fixed == 0) ? -kBeside : kBeside;
     grounds[curves_.IsAlike(inside)].AddBorder(runs);
   }

@@ -20,7 +20,7 @@ class VekSectionFaces {
     Curves edges;
     std::vector<short> senses;
     bool isHole = false;
-    std::array<bool, 2> isLeftInside{true, true};
+    std::array<bool, 2> isLeftInside{true, true};  // whether it lies on the left of its edges, on each surface
   };
 
   // `plane`: which one of the surfaces.
@@ -35,10 +35,12 @@ class VekSectionFaces {
   bool MakeFace(const VekGroundInLimits::Loop& loop, bool isAlike, Face& face) const;
   bool AddBorder(const VekGroundInLimits::Run& run, Face& face) const;
   bool AddLimit(const VekGroundInLimits::Way& way, Face& face) const;
+  // `wanted`: by how much the unknown along the edge shall change. False where the edge ends before.
   bool Add(std::unique_ptr<VekSurSurResultCurve> edge, int along, double wanted, Face& face) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
-  const int plane_, onPlane_, onSurface_;  // the surface, and the first unknown on either one
+  const int plane_;                // which one of the surfaces
+  const int onPlane_, onSurface_;  // the first unknown on the plane, and on the other one
   const VekSectionBySigns& section_;
   const VekHeightPatches& heights_;
   const VekSectionCurves& curves_;

@@ -91,7 +91,7 @@ static int Reduce(const double* b, int step, int n, double* reduced) {
 // Finds where a polynomial changes its sign, given those at its ends.
 static void FindChanges(const double* b, int n, int first, int last, double low, double high,
                         std::vector<double>& places) {
-  constexpr double kShort = 1e-13, kLeast = 1e-300;
+  constexpr double kShort = 1e-13, kLeast = 1e-300;  // of a piece; 0 has no sign
   double c[kMostCoefficients], left[kMostCoefficients], right[kMostCoefficients];
   std::copy_n(b, n + 1, c);
   c[0] = first * std::max(first * c[0], kLeast);

@@ -77,7 +77,7 @@ class FromLength : public OldParameter {
   // The curve may stand still at an end, as one with a double first pole does. The old parameter has no derivatives
   // there, but the curve still leaves in a direction: the one that it has just inside.
   void Turn(double s, const double values[3], VekMathVector& d1, VekMathVector& d2) const override {
-    constexpr double kInside = 1e-4;
+    constexpr double kInside = 1e-4;  // of the stretch
     const double width = to_ - from_;
     if (d1.Norm() * width > kStill * high) return OldParameter::Turn(s, values, d1, d2);
     const double inside = values[0] + (s < 0.5 * high ? kInside : -kInside) * width;
@@ -179,7 +179,7 @@ class Coordinate : public VekMathBasisFunctionX {
   const int index_;
 };
 
-// What both operators share; Base names the one.
+// What both operators share. Base: the exported class of one of them.
 template <class Base>
 class Reparameterization : public Base {
  public:
@@ -267,7 +267,7 @@ class Reparameterization : public Base {
       approximation->Run();
       result_ = approximation->GetCurve();
       deviation_ = approximation->GetDeviation();
-      if (!result_ || cuts.Size() > 0 || IsInAllArcs(old)) return;
+      if (!result_ || cuts.Size() > 0 || FollowsAllArcs(old)) return;
       // The functions don't show where the curve has short arcs, so it was cut beside them.
       std::vector<double> breaks;
       VekAddFormulaBreaks(curve_, limits_.GetLowParam(), limits_.GetHighParam(), breaks);
@@ -276,7 +276,7 @@ class Reparameterization : public Base {
       this->GetFactory()->Remove(result_);
     }
   }
-  bool IsInAllArcs(const OldParameter& old) const {
+  bool FollowsAllArcs(const OldParameter& old) const {
     const std::vector<double> places = VekSpreadOverArcs(curve_, limits_.GetLowParam(), limits_.GetHighParam(), 1);
     return std::all_of(places.begin(), places.end(), [&](double t) {
       const VekMathPoint there = result_->EvalPoint(result_->CreateParam(old.Invert(t)));

@@ -19,7 +19,7 @@ namespace {
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-constexpr double kSimilar = 0.9;
+constexpr double kSimilar = 0.9;  // of the recorded area and volume
 
 // With the tag of an edge or a face, only that one is recorded.
 const int kEdgeTag = VekSwitchInteger("EdgeTagToRecord"), kFaceTag = VekSwitchInteger("FaceTagToRecord");

@@ -2,7 +2,7 @@
 
 #include "VekSubdivSurface.h"
 
-// The same, for grids that a subdivision scheme made.
+// A grid of NURBS patches that a subdivision scheme made.
 class PELMORA_EXPORT VekSubdivGridSurface : public VekSubdivSurface {
  public:
   using VekSubdivSurface::VekSubdivSurface;

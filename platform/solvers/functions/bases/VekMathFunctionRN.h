@@ -32,7 +32,8 @@ class PELMORA_EXPORT VekMathFunctionRN : public VekMathFunctionGeneral {
   virtual VekMathInterval EvalSecondDeriv(const int& i, const int& j, const VekMathIntervalND& box) const;
 
   // Descends from each point of the set (an empty set: from the box's centre) and replaces the set by the minima
-  // reached, in the order of their starts, each once. Returns 7 when the budget is used up, with the best points.
+  // reached, in the order of their starts, each once. Returns VekMathMaxIteration when the budget is used up, with the
+  // best points.
   virtual VekMathDiagnostic Minimize(const VekMathIntervalND& box, VekMathSetOfPointsND& startsThenMinima,
                                      const VekMathAttrList* = nullptr, VekSoftwareConfiguration* = nullptr) const;
   virtual VekMathFunctionRN* Duplicate() const = 0;

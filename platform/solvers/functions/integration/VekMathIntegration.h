@@ -13,8 +13,9 @@ class PELMORA_EXPORT VekMathIntegration : public VekOzmVirtual {
   virtual bool CheckError(const int& i, const double* errors, const double* values, const int& k) const;
 
   // Computes the signed integrals from a to b, each to its absolute tolerance, and estimates of the `errors` (may be
-  // null). Returns 0; 7 when a piece was accepted at the greatest depth although its error was too large (the results
-  // stand); 4 when a bound is not finite, 9 when a value was not: the results are then those of the finite values.
+  // null). Returns a VekMathDiagnostic: VekMathMaxIteration when a piece was accepted at the greatest depth although
+  // its error was too large (the results stand), VekMathInvalidDomain when a bound is not finite, VekMathNoConvergence
+  // when a value was not: the results are then those of the finite values.
   int Integration(double a, double b, const double* tolerances, double* results, double* errors);
   int Integration(double a, double b, double tolerance, double& result, double* error = nullptr);
   int Lagrange3(double a, double b, double* results);  // three points, exact for degree 5, no error

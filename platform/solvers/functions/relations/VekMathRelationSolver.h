@@ -24,7 +24,8 @@ class PELMORA_EXPORT VekMathRelationSolver {
   bool IsSquare() const;  // as many equations as unknowns
 
   // All solutions of the box that satisfy every constraint, each once: the interior unknowns, then the exterior ones in
-  // the order of the relations. The set is emptied first. 10 when they form a continuum, or the system is not square.
+  // the order of the relations. The set is emptied first. VekMathIllConditionnedSystem when they form a continuum, or
+  // the system is not square.
   VekMathDiagnostic Solve(const VekMathIntervalND& box, VekMathSetOfPointsND& solutions, const VekTolerance&);
 
  private:

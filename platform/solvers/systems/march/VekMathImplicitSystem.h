@@ -41,8 +41,9 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   VekMathImplicitSystem(const VekMathImplicitSystem&) = delete;
   VekMathImplicitSystem& operator=(const VekMathImplicitSystem&) = delete;
 
-  // --- Marches. Tracks are emptied first. The result is 0 for a track of two points or more, 4 when the domain is
-  // null, inverted or of another dimension, 10 when the start lies in a continuum of solutions, otherwise 9.
+  // --- Marches. Tracks are emptied first. The result is VekMathOK for a track of two points or more,
+  // VekMathInvalidDomain when the domain is null, inverted or of another dimension, VekMathIllConditionnedSystem when
+  // the start lies in a continuum of solutions, otherwise VekMathNoConvergence.
 
   // Marches in one direction: along the tangent whose product with the given one is positive; null: as
   // EvalTangent. At a singular start it follows the given direction itself, so that a march can resume where
@@ -94,8 +95,9 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   // Does the same for distant starts: with damped steps, and with a plane that moves to its place step by step.
   virtual VekMathDiagnostic SolveSafeOnHyperPlane(const VekMathIntervalND&, const double* normal, double offset,
                                                   double* x, unsigned char flag = 0);
-  // Solves f = 0 together with constraint = 0. Returns 8 when that place lies outside the domain; `border` is then the
-  // bound that is crossed first: 2k for the low, 2k + 1 for the high bound of unknown k. Otherwise `border` is -1.
+  // Solves f = 0 together with constraint = 0. Returns VekMathOutOfDomain when that place lies outside the domain;
+  // `border` is then the bound that is crossed first: 2k for the low, 2k + 1 for the high bound of unknown k. Otherwise
+  // `border` is -1.
   virtual VekMathDiagnostic SolveOnConstraint_Public(const VekMathIntervalND&, double* x, int& border);
   virtual VekMathDiagnostic SolveOnConstraint(const VekMathIntervalND&, double* x, unsigned char flag);
   // Finds the singular point nearest to x. y receives the unit direction of arrival.

@@ -16,8 +16,8 @@ constexpr double kMaxTurn = 0.2618;   // 15 degrees
 constexpr double kCalmTurn = 0.0524;  // 3 degrees: two such steps in a row need no look at the middle
 constexpr double kSlowGroup = 0.05;   // groups that move less than this part of the fastest may turn as they like
 constexpr double kTarget = 0.9;       // the next step aims at this part of the longest that the chord error allows
-constexpr double kMaxGrowth = 2;
-constexpr double kSameWay = 1.03;  // squared inverse cosine of 10 degrees
+constexpr double kMaxGrowth = 2;      // from one step to the next
+constexpr double kSameWay = 1.03;     // squared inverse cosine of 10 degrees
 
 }  // namespace
 
@@ -277,7 +277,7 @@ bool VekMathMarcher::HaveJump(const double* from, const double* to) {
 // a support. The curve bends there by any angle. The first such place within reach becomes the next point, just before
 // the bend: all rows of the Jacobian jump along the surface's normal, so that the curve can be solved for beside it.
 bool VekMathMarcher::FindBend(double reach, Node& next) {
-  constexpr double kLeastTurn = 0.05;
+  constexpr double kLeastTurn = 0.05;  // radians
   VekMathArc arc;
   Predict(reach, arc);
   VekMathNxNFullMatrix J[2] = {VekMathNxNFullMatrix(n_), VekMathNxNFullMatrix(n_)};

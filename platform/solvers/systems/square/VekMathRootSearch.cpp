@@ -187,7 +187,7 @@ void VekMathRootSearch::Treat(std::vector<double>& storage) {
   if (level >= kFirstFront && SearchFronts(cell, false)) return;
 
   VekMathSmallLu lu;
-  int widest = UnknownThatMoves(cell);
+  int widest = FindWidest(cell);
   const bool regular = lu.Factor(n_, Centre(cell) + n_);
   if (regular) {
     double step[kRoom];

@@ -7,6 +7,8 @@
 
 #include "VekMathSquareProblem.h"
 
+// Finds all roots of a square system in a box.
+//
 // The box is divided into cells. A cell is dropped when sampled values and derivatives leave no room for a root, solved
 // by Newton's method when the Jacobian varies so little that it can hold one root at most, and halved otherwise. Near
 // singular roots, where that never comes, the search stops at a small size: the partner of a root close to a fold is
@@ -16,8 +18,8 @@ class VekMathRootSearch {
   static constexpr int kRoom = VekMathSquareProblem::kRoom;
   struct Root {
     double x[kRoom];
-    double norm;
-    double flatness;
+    double norm;      // of the values there, squared
+    double flatness;  // as in VekMathBoxNewton
   };
 
   VekMathRootSearch(VekMathSquareProblem& problem, const double* low, const double* high,
@@ -31,7 +33,7 @@ class VekMathRootSearch {
   VekMathDiagnostic Run();
 
   std::vector<Root> roots;
-  bool proved = true;
+  bool proved = true;  // false: roots may be missing
 
  private:
   static constexpr int kFirstCells = 20000;      // at the beginning, and to treat before any root was found
@@ -66,7 +68,7 @@ class VekMathRootSearch {
   bool SearchFronts(double* cell, bool isLast);
   void Treat(std::vector<double>& cell);
   void Halve(const std::vector<double>& cell, int k);
-  int UnknownThatMoves(double* cell) const;
+  int FindWidest(double* cell) const;  // measured by the whole box: halved cells must not become needles
   double Spread(double* cell, const VekMathSmallLu& lu, double* rows, int& widest) const;
   double AddHiddenSpread(double* cell, const VekMathSmallLu& lu, double* rows) const;
   bool Newton(double* x);  // whether it leads to a root

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double kSafety = 1.5;  // derivatives between the samples exceed the sampled ones by less than half
 
-constexpr double kSpread = 1.2;  // the Jacobian is sampled at the corners, where it is farthest from the centre
+constexpr double kSpread = 1.2;  // the Jacobian strays hardly farther from the centre's than at the corners
 
 // Slopes at the centre differ from the mean of the corners' by less than this part: then the samples represent the
 // Jacobian.
@@ -206,7 +206,7 @@ std::vector<VekMathRootSearch::Front> VekMathRootSearch::FindFronts(double* cell
       if (withSign[sign] < 0 || size > most[sign]) most[sign] = size, withSign[sign] = s;
     }
     if (withSign[0] < 0 || withSign[1] < 0) continue;
-    if (flattest > kEvenly * steepest && steepest > kEvenly * (most[0] + most[1])) continue;
+    if (flattest > kEvenly * steepest && steepest > kEvenly * (most[0] + most[1])) continue;  // the slopes tell it
     fronts.push_back({i, std::min(most[0], most[1]), {GetPlace(cell, withSign[0]), GetPlace(cell, withSign[1])}});
     if (least > kFar * steepest && !isAside) isAside = true, std::swap(fronts.front(), fronts.back());
   }
@@ -343,8 +343,7 @@ double VekMathRootSearch::AddHiddenSpread(double* cell, const VekMathSmallLu& lu
   return largest;
 }
 
-int VekMathRootSearch::UnknownThatMoves(double* cell) const {
-  // Relative to the whole box first: cells must not become needles.
+int VekMathRootSearch::FindWidest(double* cell) const {
   int best = 0;
   double largest = -1;
   for (int k = 0; k < n_; ++k) {

@@ -50,8 +50,8 @@ struct VekMathRootSearchOptions {
   int maxRoots = 10000;
 };
 
-// All roots in the closed box, sorted by the first unknown, then the next; `roots` is emptied first. Returns 10 for a
-// continuum, of which it gives a few; 7 for more than maxRoots, and when the search ended before it was completed
-// (`proved` is then false): roots may be missing.
+// All roots in the closed box, sorted by the first unknown, then the next; `roots` is emptied first. Returns
+// VekMathIllConditionnedSystem for a continuum, of which it gives a few; VekMathMaxIteration for more than maxRoots,
+// and when the search ended before it was completed (`proved` is then false): roots may be missing.
 VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem&, const double* low, const double* high,
                                    const VekMathRootSearchOptions&, VekMathSetOfPointsND& roots, bool& proved);

@@ -22,12 +22,13 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   virtual bool IsAKindOf(const char* name) const;
 
   // Finds every root in the closed box, each once, ordered by the first unknown, then the next. `roots` is emptied
-  // first. Returns 0, also when there is no root; 10 when the solutions form a curve or more, and `roots` has a sample
-  // of them, at most two for each direction; 4 when the box is inverted, is not finite, or has another dimension. When
-  // the search exceeds its budget, it returns the roots found so far, reports that on the trace, and IsEasySolverOn
-  // returns 1. Borders count within Epsg, and roots there are clamped into the box. Attributes: "EasySolver" (sampling
-  // and Newton only), "SamplingPoints" (pointer to n ints), "NoSingularityTreatment", "LightSingularityTreatment",
-  // "GridGlobalOptimum" (the best root only), "EpsilonRoot" (accuracy in the unknowns).
+  // first. Returns VekMathOK, also when there is no root; VekMathIllConditionnedSystem when the solutions form a curve
+  // or more, and `roots` has a sample of them, at most two for each direction; VekMathInvalidDomain when the box is
+  // inverted, is not finite, or has another dimension. When the search exceeds its budget, it returns the roots found
+  // so far, reports that on the trace, and IsEasySolverOn returns 1. Borders count within Epsg, and roots there are
+  // clamped into the box. Attributes: "EasySolver" (sampling and Newton only), "SamplingPoints" (pointer to n ints),
+  // "NoSingularityTreatment", "LightSingularityTreatment", "GridGlobalOptimum" (the best root only), "EpsilonRoot"
+  // (accuracy in the unknowns).
   virtual VekMathDiagnostic Solve(const VekMathIntervalND& box, VekMathSetOfPointsND& roots,
                                   const VekMathAttrList* = nullptr);
 

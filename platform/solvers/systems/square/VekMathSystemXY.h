@@ -46,8 +46,8 @@ class PELMORA_EXPORT VekMathSystemXY : public VekOzmVirtual {
   virtual double EvalSecondDerivGXY(double u, double v) const;
   virtual double EvalSecondDerivGY2(double u, double v) const;
 
-  // As VekMathSystem::Solve. 7 when the maximal number of roots was reached, or the search gave up its proof: `roots`
-  // holds what was found.
+  // As VekMathSystem::Solve. VekMathMaxIteration when the maximal number of roots was reached, or the search gave up
+  // its proof: `roots` holds what was found.
   // Attributes: "SamplingPointsX", "SamplingPointsY", "DiscretizationMethod", and those of VekMathSystem.
   virtual VekMathDiagnostic Solve(const VekMathInterval2D& box, VekMathSetOfPointsND& roots,
                                   const VekMathAttrList* = nullptr);

@@ -13,7 +13,8 @@ class VekMinimizerRN {
  public:
   static VekMathDiagnostic Minimize(const VekMathFunctionRN&, const VekMathIntervalND&, VekMathSetOfPointsND&,
                                     const VekMathAttrList*);
-  // Runs one descent; x never moves to a higher value. 7 when the steps are used up, 9 for a start without a value.
+  // Runs one descent; x never moves to a higher value. VekMathMaxIteration when the steps are used up,
+  // VekMathNoConvergence for a start without a value.
   static VekMathDiagnostic Descend(const VekMathFunctionRN&, const VekMathIntervalND&, double* x, double& value,
                                    double valueUnit, bool withoutHessian);
 };
