@@ -19,9 +19,7 @@ class PELMORA_EXPORT VekConcatenateEdgeCurves : public VekGeoOperator {
   VekConcatenateEdgeCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
   ~VekConcatenateEdgeCurves() override;
   void AddInput(VekEdgeCurve* edge, VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end);  // in their order
-  VekEdgeCurve* GetResult() const {
-    return result_;
-  }  // null when the inputs do not follow each other; stays in the container
+  VekEdgeCurve* GetResult() const { return result_; }  // the container's; null when the inputs don't follow each other
   // Gives the pivot's member on which a member of an input lies, and the map of parameters to it, or null.
   void GetCorrespondingCurve(const VekEdgeCurve* edge, const VekCurve* curve, VekCurve*& onPivot,
                              VekMathTransformation1D& map) const;

@@ -27,9 +27,8 @@ class PELMORA_EXPORT VekGeoPreTransformation : public VekGeoOperator {
       : VekGeoPreTransformation(factory, nullptr, surface, n, curves, limits, unused) {}
 
   VekSurface* GetSurface() const { return result_; }  // null when nothing needs turning, or the turned box does not fit
-  void GetMathTransformation2D(VekMathTransformation2D& map) const {
-    map = map_;
-  }  // from the old to the new parameters
+  // From the old to the new parameters.
+  void GetMathTransformation2D(VekMathTransformation2D& map) const { map = map_; }
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;

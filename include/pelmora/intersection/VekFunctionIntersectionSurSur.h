@@ -57,11 +57,10 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
 
   // The tangents at any place: one where it is regular.
   VekMathDiagnostic EvalTangents(const double* x, int& n, double* tangents, int forceSingular = 0);
-  int GetLastSingularPointClassification() const {
-    return classification_;
-  }  // of the last call that asked for tangents
-  int IsInSingularNeighbourhood(const double* x);
-  void SetAngularTolForIsSingular(double sine);  // between the normals, below which a place is singular
+  // Of the last call that asked for tangents.
+  int GetLastSingularPointClassification() const { return classification_; }
+  int IsInSingularNeighbourhood(const double* x);  // whether the surfaces nearly touch there: by a fixed angle
+  void SetAngularTolForIsSingular(double sine);    // between the normals, below which a place is singular
   double GetAngularTolForIsSingular() const { return singularSine_; }
   // Where the surfaces cross along one branch and only touch along another: whether that one has a tangent, too. Off by
   // default.
@@ -95,8 +94,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   double MeasureToCrossing(const double* x, const double* beside = nullptr);
   // By how much their curvatures differ, in the direction in which they do so most; 0 where a surface has no normal.
   double MeasureBending(const double* x);
-  // Where the surfaces part far more slowly in one direction than across it, gives that one, and the difference of their
-  // curvatures along it. 0 elsewhere.
+  // Where the surfaces part far more slowly in one direction than across it, gives that one, and the difference of
+  // their curvatures along it. 0 elsewhere.
   double EvalRidge(const double* x, double* tangent);
 
   // Where the surfaces touch: whether two branches cross there. With a tangent of one of them, also gives the second

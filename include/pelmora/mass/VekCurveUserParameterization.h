@@ -5,8 +5,8 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Creates a copy of a curve, within a tolerance, whose parameter is a given function of the old one. The function must
-// increase, or decrease, along the whole curve. Created by VekCreateCurveUserParameterization
+// Creates a copy of a curve, within a tolerance, whose parameter is a given function of the old one. The function,
+// which is borrowed, must increase, or decrease, along the whole curve. Created by VekCreateCurveUserParameterization
 // (pelmora/factories/MassFactories.h).
 class PELMORA_EXPORT VekCurveUserParameterization : public VekGeoOperator {
  public:

@@ -121,10 +121,8 @@ class VekConnectComputer : public VekOzmVirtual {
   int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
-  void SetPointingPoint(const double* point) {
-    pointingPoint_ = point;
-  }                                                         // on the supports, which the blend shall reach
-  void DoResearchInitLoop(bool on) { researchLoop_ = on; }  // looks inside the supports, too
+  void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // on the supports: the blend shall reach it
+  void DoResearchInitLoop(bool on) { researchLoop_ = on; }                // looks inside the supports, too
   // Marked supports stay as long as they are: for a run on copies of them, whose results go back to the caller.
   void LeaveSupports() { maySupportsGrow_ = false; }
   // Whether a track may go on beyond a point: not where the supports' matter ends at a smooth boundary that it has

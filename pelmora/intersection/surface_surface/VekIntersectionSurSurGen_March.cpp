@@ -19,6 +19,8 @@ namespace {
 
 // Starts are exact enough for a direction down to this sine between the normals.
 constexpr double kLeastSine = 1e-6;
+// Up to this sine of its angle with a border or crease, a curve runs along that.
+constexpr double kLeastSlope = 0.05;
 
 // A march may be lost on its way to a border at which the surfaces touch. Where it ran straight, the rest of the way is
 // known: leads such ends to the border.
@@ -49,7 +51,6 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
   const VekSurSurPair& pair = border.GetPair();
   double ends[2][4], tangent[4];
   border.GetExtremities(ends[0], ends[1]), start.GetTangent(tangent);
-  constexpr double kLeastSlope = 0.05;
   for (int k = 0; k < 4; ++k) {
     const bool isLow = ends[0][k] == pair.domain.GetMin(k);
     if (ends[0][k] != ends[1][k] || (!isLow && ends[0][k] != pair.domain.GetMax(k))) continue;
@@ -68,7 +69,6 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
 bool IsBesideCrease(VekSurSurResultCurve& crease, const VekSurSurResultPoint& start) {
   if (!crease.IsCrease() || !start.HasTangent()) return false;
   const VekSurSurPair& pair = crease.GetPair();
-  constexpr double kLeastSlope = 0.05;
   const double* const x = start.GetUVRSPtr();
   double ends[2][4], tangent[4], foot[4];
   crease.GetExtremities(ends[0], ends[1]), start.GetTangent(tangent);

@@ -29,9 +29,8 @@ class PELMORA_EXPORT VekCanonicalSurface : public VekSurface {
   const VekMathAxis& GetAxis() const { return axis_; }
   void GetAxis(VekMathAxis& axis) const { axis = axis_; }
   void GetAngles(double& a0, double& a1) const { GetNaturalRange(1, a0, a1); }  // theta over the current limits
-  double GetParamUnit(int direction) const {
-    return GetMap(direction).unit;
-  }  // parameter per natural unit; 1 = u, 2 = v
+  // Parameter per natural unit; 1 = u, 2 = v.
+  double GetParamUnit(int direction) const { return GetMap(direction).unit; }
   const VekSurNaturalMap& GetMap(int direction) const { return direction == 1 ? mapU_ : mapV_; }
   VekCanonicalExtent GetExtent() const;
   int IsLeftHanded() const;

@@ -15,10 +15,9 @@ class VekTolerance;
 //
 // - A root at an end, or within the root accuracy outside it, is given at the end exactly.
 // - Changes of sign across poles, jumps and values of failure (+-VekMathInfinite) are no roots.
-// - A change of sign beyond rounding noise is a root, however small the function is around it. Touching without a
-// change
-//   of sign is one root where |f| is within the zero tolerance: "AbsoluteTolerance", else a bound from the model scale
-//   and the function's size.
+// - A change of sign beyond rounding noise is a root, however small the function is around it.
+// - Touching without a change of sign is one root where |f| is within the zero tolerance: "AbsoluteTolerance", else a
+//   bound from the model scale and the function's size.
 // - Over a stretch on which the function is null, the stretch's two ends are the roots.
 //
 // VekMathNullFunction and no root: |f| is within the zero tolerance on the whole interval. VekMathOK and no root:
