@@ -49,7 +49,8 @@ bool VekGroundInLimits::IsIn(const Place& on) const {
 // Adds places until the border runs evenly between them wherever it may pass a limit. `sag`: how far it may lie beside
 // the chord.
 void VekGroundInLimits::Divide(const Node& a, const Node& b, double sag, std::vector<Node>& nodes) const {
-  constexpr double kLeast = 0.1;  // in resolutions
+  constexpr double kLeast = 0.1;     // in resolutions
+  constexpr double kUneven = 0.471;  // the middle of an arc is that of its parameters, too
   const auto mayPass = [&](size_t k) {
     const auto [low, high] = std::minmax(a.on[k], b.on[k]);
     return std::ranges::any_of(limits_, [&, low = low, high = high](const Place& limit) {
@@ -57,8 +58,8 @@ void VekGroundInLimits::Divide(const Node& a, const Node& b, double sag, std::ve
     });
   };
   if (sag > kLeast * resolution_ && (mayPass(0) || mayPass(1))) {
-    const Node middle = MakeNode(Lerp(a.at, b.at, 0.5));
-    const double next = 0.5 * std::min(sag, GetDistance(middle.on, Lerp(a.on, b.on, 0.5)));
+    const Node middle = MakeNode(Lerp(a.at, b.at, kUneven));
+    const double next = 0.5 * std::min(sag, GetDistance(middle.on, Lerp(a.on, b.on, kUneven)));
     Divide(a, middle, next, nodes), Divide(middle, b, next, nodes);
   } else {
     nodes.push_back(b);
