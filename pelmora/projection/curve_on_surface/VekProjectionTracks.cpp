@@ -563,13 +563,15 @@ void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack
 }
 
 std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, const VekProjectionTrack& track) {
+  constexpr double kOnePlace = 1e-3, kStill = 1e-3;  // resolutions; of the speed of the curve
   // There the tangent in the parameter plane changes its sense: it is compared with the one before.
   std::vector<VekProjectionTrack> pieces;
   auto piece = std::make_unique<Track>(3);
   const auto add = [&](const double* x, const double* tangent) {  // a place may be a cusp already
     const int n = piece->GetNumberOfPoints();
     const double* const last = n ? (*piece)[n - 1] : nullptr;
-    if (!last || std::max(pair.GetLengthOnSurface(last, x), pair.GetLengthOnCurve(last, x)) > 1e-3 * pair.resolution)
+    if (!last ||
+        std::max(pair.GetLengthOnSurface(last, x), pair.GetLengthOnCurve(last, x)) > kOnePlace * pair.resolution)
       piece->AddPointWithVector(x, tangent);
   };
   const auto end = [&] {
@@ -579,7 +581,7 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
   const auto getSpeed = [&](const double* t) {  // of the image, in speeds of the curve
     return std::hypot(t[0] * pair.speed[0], t[1] * pair.speed[1]) / (std::fabs(t[2]) * pair.speed[2]);
   };
-  const auto standsStill = [&](const double* t) { return t[2] != 0 && getSpeed(t) < 1e-3; };
+  const auto standsStill = [&](const double* t) { return t[2] != 0 && getSpeed(t) < kStill; };
   double former[3] = {};
   int still = -1;  // the first of the places after the former one that are close to a cusp, or on one
   for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
