@@ -344,6 +344,7 @@ bool VekIntersectionSurSurGen::ComputeSharedCopy() {
     if (ends[1] < searched.GetMin() || ends[0] > searched.GetMax()) return false;  // beside the search box
     isAll &= whole.Length() <= ends[1] - ends[0] + pair.resolution / pair.speed[k];
   }
+  if (!isAll && ComputeNearCopies()) return true;
   StoreSheet(*sheet);
   LeaveRegionsOut();
   state_->areApproximations = true;

@@ -51,7 +51,7 @@ static double MeasureHeight(const VekSurSurPair& pair, const int patches[2][2], 
 }
 
 std::optional<VekNearCopies> VekNearCopies::Find(const std::shared_ptr<VekSurSurPair>& pair) {
-  if (pair->surface[0] == pair->surface[1] || !pair->creases.empty() || !pair->leaps.empty()) return std::nullopt;
+  if (pair->surface[0] == pair->surface[1] || !pair->leaps.empty()) return std::nullopt;
   for (const VekSurfaceFeatures& sheet : pair->features)
     for (const int d : {0, 1})
       if (sheet.IsPole(d, false) || sheet.IsPole(d, true)) return std::nullopt;
@@ -139,7 +139,7 @@ bool VekNearCopies::Measure() {
       meetInCorners &= std::fabs(grid_.heights[grid_.GetRank(i, j)]) <= pair.resolution;
   partClearly_ = most > kOneCorner * pair.resolution;
   areOne_ = most <= pair.resolution || (!partClearly_ && meetInCorners && within >= kNearlyAll * all);
-  return areOne_ || same <= kEdited * all;
+  return areOne_ || (pair.creases.empty() && same <= kEdited * all);
 }
 
 // A place of that border of what both hold along which unknown k is constant. The sheets are moved onto each other and

@@ -22,8 +22,8 @@ class VekNearCopies {
  public:
   using Curves = std::vector<std::unique_ptr<VekSurSurResultCurve>>;
 
-  // Nothing for other surfaces, for those with poles or creases, and for those that are the same in part: these share
-  // an area.
+  // Nothing for other surfaces, for those with poles, and for those that are the same in part: these share an area.
+  // Creased ones are only told when they are one.
   static std::optional<VekNearCopies> Find(const std::shared_ptr<VekSurSurPair>& pair);
 
   // Whether they count as one. Two sheets that were fitted to one shape, each within the resolution, may lie up to
