@@ -362,6 +362,7 @@ bool VekIntersectionSurSurGen::ComputeNearCopies() {
   if (copies->AreOne()) {
     std::vector<VekSurSurResultCurve*> edges;
     for (auto& side : copies->FollowSides()) edges.push_back(side.get()), StoreCurveSolution(side.release());
+    if (edges.empty()) return false;
     VekEndNumbers(*state_, *state_->pair).Renew();
     StoreRegion(edges, {1, 1, -1, -1}, {true, true});
     ComputeIndexes();

@@ -165,6 +165,7 @@ VekCurveNode VekNearCopies::FindInnerPlace(size_t k, bool isHigh, double along) 
 }
 
 VekNearCopies::Curves VekNearCopies::FollowSides() const {
+  constexpr int kMostPlaces = 300;  // on a side: more are needed where a sheet nearly stands still
   Curves sides;
   const struct {
     size_t k;
@@ -173,14 +174,16 @@ VekNearCopies::Curves VekNearCopies::FollowSides() const {
   for (const auto& [k, isHigh] : loop) {
     const auto find = [&](double along) { return FindInnerPlace(k, isHigh, along); };
     const std::vector<double>& across = breaks_[1 - k];
+    int places = 0;
     std::vector<VekCurveNode> nodes = {find(find(across.front()).x[1 - k]), find(find(across.back()).x[1 - k])};
     VekRefine(
         *pair_, pair_->resolution, nodes,
         [&](const VekCurveNode& guess, VekCurveNode& node) {
           node = find(guess.param);
-          return true;
+          return ++places < kMostPlaces;
         },
         kExact);
+    if (places >= kMostPlaces) return {};
     sides.push_back(VekMakeCurve(pair_, nodes, VekIntersectionSurSurGen::CurveOnBorder));
   }
   return sides;

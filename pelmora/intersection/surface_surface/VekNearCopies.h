@@ -30,7 +30,7 @@ class VekNearCopies {
   // twice as far apart in a few places, but not in their corners.
   bool AreOne() const { return areOne_; }
   // Around what both hold: along the inner one of the sides that lie beside each other, on all four sides. The first
-  // two run as a loop does that has it on the left, the other two against it.
+  // two run as a loop does that has it on the left, the other two against it. None where they can't be followed.
   Curves FollowSides() const;
   // Whether they are so far apart somewhere that places elsewhere may count as contacts.
   bool PartClearly() const { return partClearly_; }
