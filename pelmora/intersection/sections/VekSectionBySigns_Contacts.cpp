@@ -207,9 +207,13 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
 void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const Place &low = cell.low, &high = cell.high;
   const bool isHidden = low == high;  // the deepest place of a part that cannot be seen
-  Place x;
-  constexpr double kInside = 1e-4;  // in pieces: from a border itself, ways along it lead out of the surface
-  for (const size_t d : {0, 1}) x[d] = std::clamp(0.5 * (low[d] + high[d]), kInside, end_[d] - kInside);
+  // From a border itself, ways along it lead out of the surface. In a tip there are none.
+  constexpr double kInside = 1e-4, kBesideTip = 0.05;  // in pieces
+  Place x, along, across;
+  for (const double inside : {kInside, kBesideTip}) {
+    for (const size_t d : {0, 1}) x[d] = std::clamp(0.5 * (low[d] + high[d]), inside, end_[d] - inside);
+    if (heights_.GetSteps(low, {1, 0}, along, across)) break;
+  }
   const auto passesWithin = [&](double cells) {  // of the middle
     return [&, cells](const KnownLine& line) {
       const Place foot = FindFoot(heights_, line, x).x;

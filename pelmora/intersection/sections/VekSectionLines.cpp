@@ -529,8 +529,12 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   if (chords.empty()) return false;
   const Part& own = parts_[static_cast<size_t>(part)];
   if (own.depth <= heights_.GetLeast()) return true;
-  Place along, across;
-  if (!heights_.GetSteps(own.deepest, {1, 0}, along, across)) return false;
+  Place x = own.deepest, along, across;
+  if (!heights_.GetSteps(x, {1, 0}, along, across)) {  // in a tip
+    constexpr double kBeside = 0.05;                   // in pieces
+    for (const size_t d : {0, 1}) x[d] = std::clamp(x[d], kBeside, n_[d] - kBeside);
+    if (!heights_.GetSteps(x, {1, 0}, along, across)) return false;
+  }
   constexpr int kDirections = 8;
   constexpr double kAround = 3;  // times as far
   Place ways[kDirections];
@@ -541,12 +545,12 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   const bool isBesideCrossing = std::ranges::any_of(chords, [&](int chord) {
     constexpr double kBeside = 100;  // in resolutions
     return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends, [&](int end) {
-      const Place& x = roots_[static_cast<size_t>(end)].x;
+      const Place& there = roots_[static_cast<size_t>(end)].x;
       return std::ranges::any_of(
-          saddles_, [&](const Place& saddle) { return heights_.GetLength(x, saddle) <= kBeside * resolution_; });
+          saddles_, [&](const Place& saddle) { return heights_.GetLength(there, saddle) <= kBeside * resolution_; });
     });
   });
-  const VekHeightPatches::Strip strip = heights_.MeasureStrip(own.deepest, ways, kAround);
+  const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround);
   return (isSmooth_ && strip.width <= VekHeightPatches::kNarrow * resolution_) ||
          (!isBesideCrossing && strip.height <= resolution_);
 }
