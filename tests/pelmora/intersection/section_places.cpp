@@ -17,13 +17,18 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathTransformation.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -155,4 +160,35 @@ TEST(SectionPlaces, ShoresThatAreTooShallowAreOneContact) {
       EXPECT_EQ(told.curves, depth > 0.2 ? 2 : 1);
       EXPECT_NEAR(told.length, 40 * told.curves, 0.01);
     }
+}
+
+// As files of other systems write them, control points have four decimals. Planes that lead along an axis, or touch,
+// mean the same lines as on the exact solids: each one is whole, wherever the patches meet.
+TEST(SectionPlaces, SolidsWithFewDecimalsAreCutAsExactOnes) {
+  const TestModel m;
+  constexpr double kRadius = 10, kUnit = 1e-4;
+  const VekMathTransformation turn(1, VekMathLine(VekMathPoint(10, -30, 7), VekMathVector(3, -2, 1)));
+  const VekMathVector x = turn * VekMathVector(1, 0, 0), y = turn * VekMathVector(0, 1, 0), z = x ^ y;
+  const VekMathPoint origin = turn * VekMathPoint();
+  const VekMathAxis axis(origin, x, y, z);
+  for (const bool isBall : {false, true}) {
+    VekSurface* const own = isBall ? static_cast<VekSurface*>(m.factory->CreateSphere(axis, kRadius))
+                                   : m.factory->CreateCylinder(axis, kRadius, 0, 40, 0, Vek2PI);
+    const VekSurLimits limits = own->GetLimits();
+    VekNurbsSurface* const typed =
+        VekMathNurbsBipar(own, &limits, own->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+    VekNurbsBiparData data = typed->GetDefinition();
+    for (double& number : data.points) number = std::round(number / kUnit) * kUnit;
+    typed->SetDefinition(data);
+    for (const double angle : {0., 0.2, 0.25 * VekPI, 0.5 * VekPI})
+      for (const double way : {0., kRadius}) {
+        SCOPED_TRACE(std::to_string(isBall) + ", " + std::to_string(angle) + ", " + std::to_string(way));
+        const VekMathVector out = std::cos(angle) * x + std::sin(angle) * y;
+        const VekMathPlane plane(origin + way * out, out ^ z, z);
+        const Told exact = Cut(m, own, plane), told = Cut(m, typed, plane);
+        EXPECT_EQ(told.curves, exact.curves);
+        EXPECT_LE(told.gap, 1);
+        EXPECT_NEAR(told.length, isBall ? (way == 0 ? Vek2PI * kRadius : 0) : 40 * exact.curves, 0.01);
+      }
+  }
 }
