@@ -284,9 +284,11 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
   if (least < -hair) return cut(0);
   const std::vector<Place> part = cut(least + hair);
   if (!isCut[0] && !isCut[1]) return part;
-  constexpr double kNearer = 1. / 16;  // a line that bends away from the limit is a quarter as long within this
+  // Within this, a line that bends away from the limit is a quarter as long, or half where it does so more slowly.
+  constexpr double kNearer = 1. / 16, kLongest = 0.75;
   const std::vector<Place> near = cut(least + kNearer * hair);
-  if (heights_.GetLength(near.front(), near.back()) > 0.5 * heights_.GetLength(part.front(), part.back())) return part;
+  if (heights_.GetLength(near.front(), near.back()) > kLongest * heights_.GetLength(part.front(), part.back()))
+    return part;
   const Place middle = Lerp(near.front(), near.back(), 0.5);
   return {std::ranges::min(std::array{near.front(), near.back(), middle}, {},
                            [&](const Place& x) { return getExcess(MakeStop(x, stops[first].on)); })};
