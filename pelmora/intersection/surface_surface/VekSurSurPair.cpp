@@ -233,6 +233,7 @@ bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
     const VekMathPoint above = from + (to - from) * share;
     double feet[4];
     for (int k = 0; k < 4; ++k) feet[k] = GetBetween(*this, k, x[k], y[k], share);
+    if (ComputeGap(feet) <= resolution) return true;
     for (const int k : {0, 2}) {
       const double low[2] = {domain.GetMin(k), domain.GetMin(k + 1)},
                    high[2] = {domain.GetMax(k), domain.GetMax(k + 1)};
