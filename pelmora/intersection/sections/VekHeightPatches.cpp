@@ -417,7 +417,8 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
     return std::abs(height) > noise_ && (height < 0) == (own < 0);
   };
   // Just beside a pole, the same length leads around it many times.
-  most = std::min(most, 1 / std::max(std::abs(across[0]), std::abs(across[1])));
+  for (const size_t d : {0, 1})
+    most = std::min(most, 0.25 * static_cast<double>(pieces_[d].size()) / std::abs(across[d]));
   for (double far = std::min(1e-3 * resolution_, most);; far = std::min(2 * far, most)) {
     for (const double s : {far, -far})
       if (!isSame(s)) {
