@@ -88,17 +88,21 @@ double VekCutterLimits::GetExcess(const Window& window, const Stop& stop, size_t
   return std::max(window.low[k] - stop.on[k], stop.on[k] - window.high[k]) * speed_[k];
 }
 
-bool VekCutterLimits::IsInside(const Window& window, const Stop& stop) const {
+bool VekCutterLimits::IsInside(const Window& window, const Stop& stop, Course course) const {
   return std::ranges::all_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
-    return GetExcess(window, stop, k) <= (isSeam_[k] ? heights_.GetHair() : pair_.resolution);
+    return GetExcess(window, stop, k) <= (isSeam_[k] && course != Contact ? heights_.GetHair() : pair_.resolution);
   });
+}
+
+double VekCutterLimits::GetBlur(Course course) const {
+  return course == Contact ? 0.5 * pair_.resolution : heights_.GetHair();
 }
 
 // --- Places on a line
 
-VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, bool isStraight) const {
+VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, Course course) const {
   Place x = Lerp(a.at, b.at, share);
-  if (!isStraight)
+  if (course == Crossing)
     heights_.MoveToPlane(x, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * heights_.GetLength(a.at, b.at));
   return x;
 }
@@ -118,7 +122,7 @@ std::optional<double> VekCutterLimits::FindBetweenSeams(const Stop& a, const Sto
 
 // Adds places until the line passes a border of the limits at most once between two of them, and turns by a small angle
 // around the axis. `sag`: how far it may lie beside the chord.
-void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, Stops& stops) const {
+void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, Stops& stops) const {
   constexpr double kLeast = 0.1, kTurn = 0.1;  // in resolutions; of a whole one
   b.on = Unroll(b.on, a.on);
   if (a.isBesidePole) a.on[0] = b.on[0];
@@ -149,34 +153,35 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, bool isStraight, 
   double share = 0.5;
   if (isKnown && !turns) {  // the chord is as good, and may lead through a corner
     const std::optional<double> between = FindBetweenSeams(a, b);
-    if (!between && (IsInside(GetWindow(a.on), a) || IsInside(GetWindow(b.on), b))) return stops.push_back(b);
+    if (!between && (IsInside(GetWindow(a.on), a, course) || IsInside(GetWindow(b.on), b, course)))
+      return stops.push_back(b);
     // Where it leads past a corner, it is as far from both limits there.
     share = between.value_or(std::clamp(in + out > 0 ? (in * from + out * to) / (in + out) : 0.5, 0., 1.));
     if (!between && (to - from) * length <= pair_.resolution) {
       Stop corner = MakeStop(Lerp(a.at, b.at, share), a.on);
       corner.isTouch = true;
-      if (IsInside(GetWindow(corner.on), corner)) stops.push_back(corner);
+      if (IsInside(GetWindow(corner.on), corner, course)) stops.push_back(corner);
       return stops.push_back(b);
     }
   }
   Place middle = Lerp(a.at, b.at, share);
-  if (!isStraight && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
+  if (course == Crossing && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
     return stops.push_back(b);
   const Stop m = MakeStop(middle, a.on);
   Place next;  // a quarter where it bends evenly
   for (const size_t k : {0, 1})
     next[k] = 0.5 * std::min(std::abs(m.on[k] - std::lerp(a.on[k], b.on[k], share)) * speed_[k], sag[k]);
-  Divide(a, m, next, isStraight, stops), Divide(m, b, next, isStraight, stops);
+  Divide(a, m, next, course, stops), Divide(m, b, next, course, stops);
 }
 
-VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places, bool isStraight) const {
+VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places, Course course) const {
   constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
   Stops stops = {MakeStop(places[0], Lerp(window_.low, window_.high, 0.5))};
   for (size_t i = 1; i < places.size(); ++i) {
     const Stop last = stops.back(), next = MakeStop(places[i], last.on);
     const double chord = std::hypot((next.on[0] - last.on[0]) * speed_[0], (next.on[1] - last.on[1]) * speed_[1]),
                  sag = kLeastSag * pair_.resolution + kSag * chord;
-    Divide(last, next, {sag, sag}, isStraight, stops);
+    Divide(last, next, {sag, sag}, course, stops);
   }
   return stops;
 }
@@ -185,7 +190,7 @@ VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places,
 
 // Leads a part into a pole. Where the line misses that by less than can be told, it ends just before: its other part
 // does so, too.
-void VekCutterLimits::GoToPole(const Stop& pole, bool isStraight, Stops& part) const {
+void VekCutterLimits::GoToPole(const Stop& pole, Course course, Stops& part) const {
   constexpr int kSteps = 5;
   const Stop& last = part.back();
   const Place way{pole.at[0] - last.at[0], pole.at[1] - last.at[1]};
@@ -198,29 +203,29 @@ void VekCutterLimits::GoToPole(const Stop& pole, bool isStraight, Stops& part) c
     const VekMathVector step = heights_.EvalPoint(ahead) - at;
     const double length = map_.GetStepToAxis(at, step * (1 / step.Norm()));
     end.at = {end.at[0] + along[0] * length, end.at[1] + along[1] * length};
-    if (!isStraight) heights_.MoveToPlane(end.at, way, pair_.resolution);
+    if (course == Crossing) heights_.MoveToPlane(end.at, way, pair_.resolution);
   }
   if (map_.GetWayToPole(heights_.EvalPoint(end.at)) > heights_.GetLeast())
     end.at = FindOnLine(
         last, pole,
         VekBisect<40>(0, 1,
-                      [&](double s) { return !MakeStop(FindOnLine(last, pole, s, isStraight), last.on).isBesidePole; })
+                      [&](double s) { return !MakeStop(FindOnLine(last, pole, s, course), last.on).isBesidePole; })
             .inside,
-        isStraight);
+        course);
   end = MakeStop(end.at, last.on);
   part.push_back(end);
 }
 
-std::vector<VekCutterLimits::Stops> VekCutterLimits::CutAtPoles(const Stops& stops, bool isStraight) const {
+std::vector<VekCutterLimits::Stops> VekCutterLimits::CutAtPoles(const Stops& stops, Course course) const {
   std::vector<Stops> parts;
   Stops part;
   const Stop* before = nullptr;  // the pole from which a part comes
   const auto finish = [&](const Stop* behind) {
     if (!part.empty()) {
       for (size_t i = 1; i < part.size(); ++i) part[i].on = Unroll(part[i].on, part[i - 1].on);
-      if (behind) GoToPole(*behind, isStraight, part);
+      if (behind) GoToPole(*behind, course, part);
       std::reverse(part.begin(), part.end());
-      if (before) GoToPole(*before, isStraight, part);
+      if (before) GoToPole(*before, course, part);
       parts.emplace_back(part.rbegin(), part.rend());
     }
     part.clear(), before = behind;
@@ -238,12 +243,12 @@ std::vector<VekCutterLimits::Stops> VekCutterLimits::CutAtPoles(const Stops& sto
 // What stops from `first` to `last` leave of a line, which passes the limits before or behind them, if at all. Where it
 // only touches a limit or a corner, that is one place; where it runs along a limit, that is a part of it.
 std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& stops, size_t first, size_t last,
-                                                                 const Window& window, bool isStraight,
+                                                                 const Window& window, Course course,
                                                                  size_t& end) const {
   const bool isCut[] = {first > 0, last + 1 < stops.size()};
   bool runsAlong[2];  // a limit, from which it never parts: that doesn't cut it
   for (const size_t k : {0, 1})
-    runsAlong[k] = !isSeam_[k] &&
+    runsAlong[k] = (!isSeam_[k] || course == Contact) &&
                    std::all_of(&stops[first] - isCut[0], &stops[last] + 1 + isCut[1],
                                [&](const Stop& s) { return std::abs(GetExcess(window, s, k)) <= pair_.resolution; });
   const auto getExcess = [&](const Stop& stop) {
@@ -256,7 +261,7 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
     while (isCut[0] && i < j && getExcess(stops[i]) > most) ++i;
     while (isCut[1] && i < j && getExcess(stops[j]) > most) --j;
     const auto findEnd = [&](const Stop& inside, const Stop& outside) {
-      const auto find = [&](double s) { return FindOnLine(inside, outside, s, isStraight); };
+      const auto find = [&](double s) { return FindOnLine(inside, outside, s, course); };
       const auto eval = [&](double s, double& beyond) {
         beyond = getExcess(MakeStop(find(s), inside.on)) - most;
         if (std::abs(beyond) <= rounding) beyond = 0;
@@ -278,16 +283,18 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
     return part;
   };
   const Stop& inmost = *std::ranges::min_element(&stops[first], &stops[last] + 1, {}, getExcess);
-  const double least = getExcess(inmost), hair = heights_.GetHair();
-  if (isSeam_[GetExcess(window, inmost, 0) >= GetExcess(window, inmost, 1) ? 0 : 1])
+  const double least = getExcess(inmost), hair = GetBlur(course);
+  if (const size_t k = GetExcess(window, inmost, 0) >= GetExcess(window, inmost, 1) ? 0 : 1;
+      isSeam_[k] && !runsAlong[k])
     return cut(std::max(least, 0.) + rounding);
   if (least < -hair) return cut(0);
   const std::vector<Place> part = cut(least + hair);
   if (!isCut[0] && !isCut[1]) return part;
   // Within this, a line that bends away from the limit is a quarter as long, or half where it does so more slowly.
-  constexpr double kNearer = 1. / 16, kLongest = 0.75;
-  const std::vector<Place> near = cut(least + kNearer * hair);
-  if (heights_.GetLength(near.front(), near.back()) > kLongest * heights_.GetLength(part.front(), part.back()))
+  // Where a contact runs is known less exactly.
+  const double nearer = course == Contact ? 0.5 : 1. / 16, longest = course == Contact ? 0.85 : 0.75;
+  const std::vector<Place> near = cut(least + nearer * hair);
+  if (heights_.GetLength(near.front(), near.back()) > longest * heights_.GetLength(part.front(), part.back()))
     return part;
   const Place middle = Lerp(near.front(), near.back(), 0.5);
   return {std::ranges::min(std::array{near.front(), near.back(), middle}, {},
@@ -295,14 +302,14 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
 }
 
 // What only touches a limit may lie nearest to it between two stops. Adds that place; false where there is none.
-bool VekCutterLimits::AddTouch(const Window& window, size_t first, size_t last, bool isStraight, Stops& stops) const {
+bool VekCutterLimits::AddTouch(const Window& window, size_t first, size_t last, Course course, Stops& stops) const {
   const auto getExcess = [&](const Stop& stop) { return GetExcess(window, stop); };
   const auto inmost =
       static_cast<size_t>(std::ranges::min_element(&stops[first], &stops[last] + 1, {}, getExcess) - stops.data());
-  if (getExcess(stops[inmost]) < -heights_.GetHair()) return false;
+  if (getExcess(stops[inmost]) < -GetBlur(course)) return false;
   for (size_t i = std::max(inmost, size_t{1}); i <= std::min(inmost + 1, stops.size() - 1); ++i) {
     const Stop &a = stops[i - 1], &b = stops[i];
-    const auto find = [&](double s) { return MakeStop(FindOnLine(a, b, s, isStraight), a.on); };
+    const auto find = [&](double s) { return MakeStop(FindOnLine(a, b, s, course), a.on); };
     const Stop found = find(VekFindPeak([&](double s) { return -getExcess(find(s)); }, 0, 1));
     if (getExcess(found) >= getExcess(stops[inmost])) continue;
     stops.insert(stops.begin() + static_cast<long>(i), found);
@@ -311,34 +318,34 @@ bool VekCutterLimits::AddTouch(const Window& window, size_t first, size_t last, 
   return false;
 }
 
-void VekCutterLimits::Clip(Stops& stops, bool isStraight, Parts& parts) const {
+void VekCutterLimits::Clip(Stops& stops, Course course, Parts& parts) const {
   size_t next = 0, end = 0;  // the first stops outside the last part, and behind its last one
   for (size_t i = 0; i < stops.size();) {
     // From a seam, the next place tells to which side it leads.
     Window window = GetWindow(Lerp(stops[i].on, stops[std::min(i + 1, stops.size() - 1)].on, 0.5));
-    if (!IsInside(window, stops[i])) window = GetWindow(stops[i].on);
+    if (!IsInside(window, stops[i], course)) window = GetWindow(stops[i].on);
     const size_t first = i;
-    while (i < stops.size() && IsInside(window, stops[i])) ++i;
+    while (i < stops.size() && IsInside(window, stops[i], course)) ++i;
     if (i == first) {
       ++i;
       continue;
     }
-    if (first > 0 || i < stops.size()) i += AddTouch(window, first, i - 1, isStraight, stops);
+    if (first > 0 || i < stops.size()) i += AddTouch(window, first, i - 1, course, stops);
     const bool isBehindSeam = next > 0 && first == next;
     next = i;
     if (stops[first].isTouch) {
       parts.push_back({stops[first].at});
       continue;
     }
-    parts.push_back(CutAtLimits(stops, isBehindSeam ? end : first, i - 1, window, isStraight, end));
+    parts.push_back(CutAtLimits(stops, isBehindSeam ? end : first, i - 1, window, course, end));
     if (std::vector<Place>& part = parts.back(); isBehindSeam && part.size() > 1 && parts.end()[-2].size() > 1)
       part.front() = parts.end()[-2].back();
   }
 }
 
-VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, bool isStraight) const {
+VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, Course course) const {
   Parts parts;
   if (places.empty()) return parts;
-  for (Stops& stops : CutAtPoles(Divide(places, isStraight), isStraight)) Clip(stops, isStraight, parts);
+  for (Stops& stops : CutAtPoles(Divide(places, course), course)) Clip(stops, course, parts);
   return parts;
 }

@@ -20,8 +20,13 @@ class VekCutterLimits {
   // `cutter`: which one of the surfaces.
   VekCutterLimits(const VekSurSurPair& pair, int cutter, const VekHeightPatches& heights);
   const VekCutterMap& GetMap() const { return map_; }
-  // The parts of a line inside. `isStraight`: in the parameters of the surface that is cut; others keep to the cutter.
-  Parts Clip(const std::vector<Place>& places, bool isStraight) const;
+  enum Course {
+    Crossing,  // it keeps to the cutter
+    Straight,  // in the parameters of the surface that is cut
+    Contact,   // so are the chords, but where it runs is known less exactly
+  };
+  // The parts of a line inside.
+  Parts Clip(const std::vector<Place>& places, Course course) const;
   // The parameters on the cutter along such a part, without leaps. In a pole, the angle is that of the next place.
   std::vector<Place> GetParams(const std::vector<Place>& part) const;
   std::vector<Place> GetParams(const std::vector<Place>& part, const Place& near) const;  // from there on
@@ -49,18 +54,19 @@ class VekCutterLimits {
   double GetExcess(const Window& window, const Stop& stop) const {
     return std::max(GetExcess(window, stop, 0), GetExcess(window, stop, 1));
   }
-  bool IsInside(const Window& window, const Stop& stop) const;
-  Place FindOnLine(const Stop& a, const Stop& b, double share, bool isStraight) const;
+  bool IsInside(const Window& window, const Stop& stop, Course course) const;
+  double GetBlur(Course course) const;  // within it, a line is at a limit
+  Place FindOnLine(const Stop& a, const Stop& b, double share, Course course) const;
   std::optional<double> FindBetweenSeams(const Stop& a, const Stop& b) const;
-  Stops Divide(const std::vector<Place>& places, bool isStraight) const;
-  void Divide(Stop a, Stop b, const Place& sag, bool isStraight, Stops& stops) const;
-  void GoToPole(const Stop& pole, bool isStraight, Stops& part) const;
-  std::vector<Stops> CutAtPoles(const Stops& stops, bool isStraight) const;
+  Stops Divide(const std::vector<Place>& places, Course course) const;
+  void Divide(Stop a, Stop b, const Place& sag, Course course, Stops& stops) const;
+  void GoToPole(const Stop& pole, Course course, Stops& part) const;
+  std::vector<Stops> CutAtPoles(const Stops& stops, Course course) const;
   // `end`: the first stop behind what is left.
-  std::vector<Place> CutAtLimits(const Stops& stops, size_t first, size_t last, const Window& window, bool isStraight,
+  std::vector<Place> CutAtLimits(const Stops& stops, size_t first, size_t last, const Window& window, Course course,
                                  size_t& end) const;
-  bool AddTouch(const Window& window, size_t first, size_t last, bool isStraight, Stops& stops) const;
-  void Clip(Stops& stops, bool isStraight, Parts& parts) const;
+  bool AddTouch(const Window& window, size_t first, size_t last, Course course, Stops& stops) const;
+  void Clip(Stops& stops, Course course, Parts& parts) const;
 
   const VekSurSurPair& pair_;
   const VekHeightPatches& heights_;

@@ -70,14 +70,13 @@ static VekHeightPatches::Place GetMiddle(const std::vector<VekHeightPatches::Pla
 
 VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits,
                                      const VekCuttingSurface& cutter, double resolution, bool cutsBorders,
-                                     std::span<const VekCrease> creases, bool followsContacts)
+                                     std::span<const VekCrease> creases)
     : heights_(surface, limits, cutter, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),
       near_(MoveToLevelGround(heights_, resolution)),
       patches_(heights_, resolution),
-      end_{static_cast<double>(heights_.GetPieces(0).size()), static_cast<double>(heights_.GetPieces(1).size())},
-      followsContacts_(followsContacts) {
+      end_{static_cast<double>(heights_.GetPieces(0).size()), static_cast<double>(heights_.GetPieces(1).size())} {
   if (end_[0] == 0 || end_[1] == 0) return;
   for (const VekCrease& crease : creases) {
     const auto& pieces = heights_.GetPieces(crease.k);
@@ -85,16 +84,13 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
       if (pieces[i].low == crease.value) creases_[crease.k].push_back(static_cast<double>(i));
   }
   FindStillPlaces();
-  if (!followsContacts && MayTouch()) return;
-  VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty() || !followsContacts, saddles_);
+  VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty(), saddles_);
   chains_ = std::move(section.GetChains());
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
   for (const int fixed : {0, 1}) {
     for (const int line : {0, static_cast<int>(end_[static_cast<size_t>(fixed)])}) FindTouchesOnBorder(fixed, line);
     for (const double line : creases_[fixed]) FindTouchesOnBorder(fixed, static_cast<int>(line));
   }
-  hidesParts_ = !section.GetDips().empty();
-  if (!followsContacts && MayTouch()) return;
   FindContacts(section.GetDips());
   std::vector<std::pair<Place, size_t>> cuts;
   const auto isHalf = [&](const Place& x) {
@@ -279,7 +275,7 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1, size = (p + 1) * row;
   const double* const b = halves_[static_cast<size_t>(depth)].data();
   const auto [lowest, highest] = std::minmax_element(b, b + size);
-  if (*lowest > near_ || *highest < -near_ || (!followsContacts_ && MayTouch())) return;
+  if (*lowest > near_ || *highest < -near_) return;
   const Shape shape = MeasureShape(b);
   const int patch[2] = {static_cast<int>(cell.low[0]), static_cast<int>(cell.low[1])};
   const double width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};
@@ -461,7 +457,11 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       const VekMathVector way = b - a;
       const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0;
       const bool isNearest = share > 0 ? share < 1 : i > 0 && (p - a) * (a - heights_.EvalPoint(line[i - 1])) >= 0;
-      const Place foot{std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)};
+      Place foot{std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)};
+      constexpr double kSag = 0.2;  // of a chord
+      if (isNearest && !isLevel(foot))
+        heights_.MoveToPlane(foot, {line[i + 1][0] - line[i][0], line[i + 1][1] - line[i][1]},
+                             kSag * std::sqrt(square));
       const auto isAtEnd = [&](const Place& end) {
         const double length = heights_.GetLength(foot, end);
         // A line that ends on a level side doesn't lead to another place of it, too.

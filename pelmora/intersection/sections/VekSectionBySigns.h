@@ -26,13 +26,13 @@ class VekSectionBySigns {
     std::vector<Place> places;  // in pieces
   };
 
-  // Without `followsContacts` nothing is told where surfaces may touch.
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
-                    double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {},
-                    bool followsContacts = true);
+                    double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {});
   const std::vector<Line>& GetLines() const { return lines_; }
-  // Whether the surface comes near the one that cuts without passing it, or lies on it.
-  bool MayTouch() const { return hidesParts_ || !valleys_.empty() || !stretches_.empty(); }
+  // Whether a march along slopes tells contacts better: where a floor leaves the cutter so slowly that it is not clear
+  // where it ends, or dips under it between two shores, where a border runs along it but for small waves, and where it
+  // cuts off a short arc.
+  bool IsVague() const;
   const VekHeightPatches& GetHeights() const { return heights_; }
   // The lines between pieces at which the surface is not smooth.
   const std::vector<double>& GetCreases(size_t d) const { return creases_[d]; }
@@ -78,6 +78,9 @@ class VekSectionBySigns {
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too
   void EndAtOthers(const Known& known, size_t start, std::vector<Place>& places) const;
   void CleanTouches();
+  bool IsSteep(const Place& x) const;
+  bool IsOnFlatBorder(const Place& x) const;
+  bool HasShores(const Place& x, const Place& next) const;
   double GetWayToGround(const Place& x, Place* foot = nullptr, Place* corner = nullptr) const;
   double GetSize() const {  // of the whole surface
     return std::max(heights_.GetLength({0, 0.5 * end_[1]}, {end_[0], 0.5 * end_[1]}),
@@ -91,7 +94,6 @@ class VekSectionBySigns {
   const double near_;  // so far from the plane the surface may touch it
   const VekLevelPatches patches_;
   const Place end_;  // of both parameters, in pieces
-  const bool followsContacts_;
   std::vector<double> creases_[2];
   std::vector<std::vector<double>> halves_;
   std::vector<Place> sizes_;  // of the patches, in space
@@ -100,5 +102,5 @@ class VekSectionBySigns {
   std::vector<Chain> chains_;
   std::vector<Stretch> stretches_;
   std::vector<Line> lines_;
-  bool hidesParts_ = false;
+  bool isVague_ = false;
 };

@@ -12,7 +12,8 @@
 #include "VekSectionBySigns.h"
 #include "VekValley.h"
 
-static constexpr double kThin = 30;  // in resolutions: what lies so close together is one contact
+static constexpr double kThin = 30;            // in resolutions: what lies so close together is one contact
+static constexpr double kBesideBorder = 1e-3;  // in pieces
 
 namespace {
 
@@ -172,9 +173,15 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
     return nearest;
   };
   for (size_t i = start; i < places.size(); ++i) {
-    if (std::abs(Eval(places[i])) > heights_.GetHair()) continue;
-    Place end;
-    if (!FindEnd(places[i], end)) {
+    if (std::abs(Eval(places[i])) > heights_.GetHair() && GetWayToGround(places[i]) > kThin * resolution_) continue;
+    Place end, first;
+    const bool isOnGround = FindEnd(places[i], end);
+    if (isOnGround && i > 0 && GetWayToGround(places[i - 1], &first) < HUGE_VAL && VekHoldsBetween([&](double s) {
+          const Place there{std::lerp(first[0], end[0], s), std::lerp(first[1], end[1], s)};
+          return IsOnStretch(there) || IsOnGround(there);
+        }))
+      end = first;  // it came there before
+    if (!isOnGround) {
       Foot foot = findChain(places[i]);
       if (foot.distance == HUGE_VAL || !IsNothingBetween(places[i], foot.x)) continue;
       // From nearby it is known better, as long as the place isn't past it.
@@ -186,8 +193,14 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
         foot = next, ++i;
       }
       if (i + 1 == places.size() && foot.distance <= kThin * resolution_) return;
+      KnownLine own{places, false, {}};
+      for (const Place& x : places) own.points.push_back(heights_.EvalPoint(x));
+      const Foot onFloor = FindFoot(heights_, own, foot.x);  // that is known better than where both part
+      const bool isPast = onFloor.chord + 2 == places.size() && onFloor.share == 1;
+      if (!isPast) foot.x = onFloor.x;
       const Place corner{std::round(foot.x[0]), std::round(foot.x[1])};  // there it may turn
-      const bool isThere = findChain(corner).distance <= resolution_ && IsNothingBetween(foot.x, corner);
+      const bool isThere = (isPast || heights_.GetLength(foot.x, corner) <= kThin * resolution_) &&
+                           findChain(corner).distance <= resolution_ && IsNothingBetween(foot.x, corner);
       end = isThere ? corner : foot.x;
       // Between its places a chain is only a guess, which may lie past a crease.
       const auto isOnPlane = [&](double share) {
@@ -206,7 +219,8 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
 
 void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const Place &low = cell.low, &high = cell.high;
-  const bool isHidden = low == high;  // the deepest place of a part that cannot be seen
+  const bool isFromTouch = low == high && cell.bend == 0;
+  const bool isHidden = low == high && !isFromTouch;  // the deepest place of a part that cannot be seen
   // From a border itself, ways along it lead out of the surface. In a tip there are none.
   constexpr double kInside = 1e-4, kBesideTip = 0.05;  // in pieces
   Place x, along, across;
@@ -227,10 +241,10 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
            stretch.low <= high[1 - f];
   };
   if (std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
-      known.chains.HasNear(x, passesWithin(0.5)))
+      known.chains.HasNear(x, passesWithin(0.49)) || (isFromTouch && IsKnown(known, x)))
     return;
   VekValley valley(
-      heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, isHidden);
+      heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_, isHidden);
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
   const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
   if (isHidden && !hasFloor && !IsKnown(known, low)) {  // on a seam it may have none
@@ -271,7 +285,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   }
   known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
-  if (!contact.isLine && hasPassed()) return;
+  isVague_ |= contact.isSlow;
+  if ((!contact.isLine && hasPassed()) || (isFromTouch && !isAcross)) return;
   // At a pole the surface leaves the plane slowly by its parameters alone.
   if (contact.isLine || (std::abs(Eval(x)) <= near_ && !known.chains.HasNear(x, isWithin(2 * resolution_))))
     lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
@@ -283,8 +298,90 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
   // First those that are hidden, as the others don't count where the surface has passed the plane. Then by bend: where
   // valleys are narrow, their floors are known best.
   for (const Place& dip : dips) valleys_.push_back({dip, dip, HUGE_VAL});
+  // What rises slowly from a border may keep near the plane all the way to another one. From a pole all ways do.
+  Place along, across;
+  for (const Line& line : lines_)
+    if (line.kind == Touch && heights_.GetSteps(line.places[0], {1, 0}, along, across))
+      valleys_.push_back({line.places[0], line.places[0]});
   std::ranges::stable_sort(valleys_, std::greater(), &Cell::bend);
   for (const Cell& cell : valleys_) FindContact(cell, known);
+}
+
+bool VekSectionBySigns::IsVague() const {
+  const auto getPlace = [](const Line& line, double share) {
+    const double at = share * static_cast<double>(line.places.size() - 1);
+    const size_t i = std::min(static_cast<size_t>(at), line.places.size() - 2);
+    const Place &a = line.places[i], &b = line.places[i + 1];
+    return Place{std::lerp(a[0], b[0], at - static_cast<double>(i)),
+                 std::lerp(a[1], b[1], at - static_cast<double>(i))};
+  };
+  const auto isOnBorder = [&](const Place& x) {
+    return std::ranges::any_of(std::array<size_t, 2>{0, 1},
+                               [&](size_t d) { return std::min(x[d], end_[d] - x[d]) <= kBesideBorder; });
+  };
+  const bool isRough = std::ranges::any_of(lines_, [&](const Line& line) {  // a border that keeps near the cutter
+    return line.kind == Border &&
+           !VekHoldsBetween([&](double share) { return std::abs(Eval(getPlace(line, share))) <= heights_.GetLeast(); });
+  });
+  return isVague_ || isRough || std::ranges::any_of(lines_, [&](const Line& line) {
+           const Place& x = line.places[0];
+           if (line.kind == Touch) return std::abs(Eval(x)) > heights_.GetHair() && (IsSteep(x) || IsOnFlatBorder(x));
+           if (line.kind != Crossing && line.kind != Contact) return false;
+           if (line.kind == Crossing && std::ranges::any_of(line.places, [&](const Place& at) {
+                 return std::abs(Eval(at)) > heights_.GetHair();
+               }))
+             return true;
+           return (line.kind == Contact && HasShores(getPlace(line, 0.5), getPlace(line, 0.51))) ||
+                  VekHoldsBetween([&](double share) { return isOnBorder(getPlace(line, share)); });
+         });
+}
+
+// Whether the border on which a place lies keeps as near to the cutter.
+bool VekSectionBySigns::IsOnFlatBorder(const Place& x) const {
+  constexpr double kFar = 100;  // in resolutions
+  for (const size_t d : {0, 1}) {
+    Place way{}, steps[2];
+    way[1 - d] = 1;
+    if (std::min(x[d], end_[d] - x[d]) > kBesideBorder || !heights_.GetSteps(x, way, steps[0], steps[1])) continue;
+    if (std::ranges::any_of(std::array{-kFar, kFar}, [&](double length) {
+          Place there = x;
+          there[1 - d] += length * resolution_ * steps[0][1 - d];
+          return heights_.IsInside(there) && std::abs(Eval(there) - Eval(x)) <= heights_.GetHair();
+        }))
+      return true;
+  }
+  return false;
+}
+
+// Whether a contact stands for two lines that are clearly apart.
+bool VekSectionBySigns::HasShores(const Place& x, const Place& next) const {
+  const double own = Eval(x);
+  Place along, across;
+  if (std::abs(own) <= heights_.GetHair() || !heights_.GetSteps(x, {next[0] - x[0], next[1] - x[1]}, along, across))
+    return false;
+  const auto isFarOff = [&](double way) {  // where it passes the cutter
+    for (bool isFirst = true;; way *= 2, isFirst = false) {
+      const Place there = heights_.GoOnBehindSeam({x[0] + way * across[0], x[1] + way * across[1]});
+      if (!heights_.IsInside(there)) return false;
+      const double height = Eval(there);
+      if (height * own < 0) return !isFirst;
+      if (std::abs(height) > resolution_) return false;
+    }
+  };
+  return isFarOff(kThin * resolution_) && isFarOff(-kThin * resolution_);
+}
+
+// Whether the surface passes the cutter there at a clear angle.
+bool VekSectionBySigns::IsSteep(const Place& x) const {
+  constexpr double kStep = 3, kLeastSine = 0.05;  // the former in resolutions
+  Place steps[2];
+  if (!heights_.GetSteps(x, {1, 0}, steps[0], steps[1])) return false;
+  return std::ranges::any_of(steps, [&](const Place& step) {
+    return std::ranges::any_of(std::array{-kStep, kStep}, [&](double way) {
+      const Place there{x[0] + way * resolution_ * step[0], x[1] + way * resolution_ * step[1]};
+      return heights_.IsInside(there) && std::abs(Eval(there) - Eval(x)) > kLeastSine * kStep * resolution_;
+    });
+  });
 }
 
 // How far ground in the plane is, or a border that lies there; endless beyond the next patches.
@@ -358,11 +455,18 @@ void VekSectionBySigns::CleanTouches() {
     line.kind == Touch ? touches.push_back(line)
                        : (lines.Add(line.places), addEnd(line.places.front()), addEnd(line.places.back()));
   std::erase_if(lines_, [](const Line& line) { return line.kind == Touch; });
+  // Flat surfaces keep within the resolution over a wide spot: that has one place, the nearest one.
+  std::ranges::stable_sort(touches, {}, [&](const Line& touch) { return std::abs(Eval(touch.places[0])); });
+  const auto keepsNear = [&](const Place& x, const Place& other) {
+    return VekHoldsBetween([&](double s) {
+      return std::abs(Eval({std::lerp(x[0], other[0], s), std::lerp(x[1], other[1], s)})) <= near_;
+    });
+  };
   const auto isKnown = [&](const Place& x) {
     Place foot;
     return lines.HasNear(x, [&](const auto& line) {
       const Foot near = FindFoot(heights_, line, x);
-      return near.distance <= kThin * resolution_ || IsNothingBetween(x, near.x);
+      return near.distance <= kThin * resolution_ || IsNothingBetween(x, near.x) || keepsNear(x, near.x);
     }) || (GetWayToGround(x, &foot) < HUGE_VAL && IsNothingBetween(x, foot));
   };
   for (Line& touch : touches) {

@@ -461,6 +461,23 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
   }
 }
 
+// With places between those of a contact.
+std::vector<Place> VekSectionCurves::Refine(const std::vector<Place>& places) const {
+  constexpr int kSteps = 8;
+  const Spline spline = Fit(places, true, limits_.GetParams(places)[0]);
+  std::vector<Place> finer = {places[0]};
+  for (size_t i = 1; i < spline.t.size(); ++i) {
+    for (int k = 1; k < kSteps; ++k) {
+      Place jet[3];
+      spline.Eval(std::lerp(spline.t[i - 1], spline.t[i], static_cast<double>(k) / kSteps), jet);
+      finer.push_back(heights_.FindPlace(jet[0]));
+    }
+    finer.push_back(heights_.FindPlace(spline.x[i]));
+  }
+  finer.back() = places.back();
+  return finer;
+}
+
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeArcs(const std::vector<VekCurveNode>& nodes,
                                                                  bool isContact) const {
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
@@ -568,11 +585,14 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   return curves;
 }
 
-std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place& from, const Place& to) const {
+std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place& from, const Place& to,
+                                                                     const std::optional<Place>& beside) const {
   const size_t k = from[0] == to[0] ? 0 : 1;
   const Place middle = Lerp(from, to, 0.5), start = heights_.GetParams(from), end = heights_.GetParams(to);
   double x[4];
   GetUnknowns(middle, x);
+  if (beside)
+    std::ranges::copy(limits_.GetParams(heights_.EvalPoint(middle), limits_.GetParams({*beside})[0]), x + onCutter_);
   const auto [low, high] = std::minmax(start[1 - k], end[1 - k]);
   constexpr double kApart = 3;  // in resolutions: an approximated border may leave the plane for a moment
   const bool isInner = !heights_.IsOnBorder(middle);
@@ -592,9 +612,18 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     for (int i = 1; i < kSteps; ++i)
       places.insert(places.end() - 1, Lerp(line.places[0], line.places[1], static_cast<double>(i) / kSteps));
   }
+  const bool isContact = line.kind == VekSectionBySigns::Contact;
+  const auto clip = [&](const std::vector<Place>& whole) {
+    if (!isContact)
+      return limits_.Clip(
+          whole, line.kind == VekSectionBySigns::Border ? VekCutterLimits::Straight : VekCutterLimits::Crossing);
+    // No side tells where a contact passes between its places, but it is smooth.
+    Parts clipped = limits_.Clip(whole, VekCutterLimits::Contact);
+    return clipped == Parts{whole} ? clipped : limits_.Clip(Refine(whole), VekCutterLimits::Contact);
+  };
   Parts parts;
   for (const std::vector<Place>& whole : line.kind == VekSectionBySigns::Border ? Parts{places} : CutAtPoles(places))
-    for (const std::vector<Place>& clipped : limits_.Clip(whole, line.kind == VekSectionBySigns::Border))
+    for (const std::vector<Place>& clipped : clip(whole))
       for (std::vector<Place>& part : line.kind == VekSectionBySigns::Border ? Parts{clipped} : CutAtCreases(clipped))
         if (part.size() > 1)
           parts.push_back(std::move(part));
@@ -609,7 +638,6 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     parts.back().insert(parts.back().end(), parts.front().begin() + 1, parts.front().end());
     parts.erase(parts.begin());
   }
-  const bool isContact = line.kind == VekSectionBySigns::Contact;
   for (const std::vector<Place>& part : parts) {
     const int k = GetLine(part, 0);
     const bool isStraight = k >= 0 && std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) {

@@ -33,7 +33,9 @@ class VekSectionCurves {
   // surface lies partly on it; then a march follows it better.
   bool IsLost() const { return isLost_; }
 
-  std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to) const;  // on the surface
+  // A straight one on the surface. `beside`: on which side of a seam of the cutter it runs, if on one.
+  std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to,
+                                                     const std::optional<Place>& beside = std::nullopt) const;
   // Whether what lies on the left in the parameters of the surface lies there on the plane, too.
   bool IsAlike(const Place& at) const;
 
@@ -59,6 +61,8 @@ class VekSectionCurves {
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;
   Spline Fit(const std::vector<Place>& places, bool isContact, const Place& onCutter) const;
+
+  std::vector<Place> Refine(const std::vector<Place>& places) const;
 
   struct Pole {
     int parameter = -1;  // that is constant there; -1: none

@@ -1,8 +1,11 @@
 #include "VekSectionFaces.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "VekCutterMap.h"
 #include "VekFollowLine.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSectionCurves.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -14,6 +17,15 @@ using Run = VekGroundInLimits::Run;
 
 static Place GetMiddle(const Run& run) {
   return {std::lerp(run.from[0], run.to[0], 0.5), std::lerp(run.from[1], run.to[1], 0.5)};
+}
+
+// A place of the ground beside its border.
+static Place GetInside(const Run& run) {
+  constexpr double kBeside = 1e-3;
+  Place inside = GetMiddle(run);
+  const size_t fixed = run.from[0] == run.to[0] ? 0 : 1;
+  inside[fixed] += (run.to[1 - fixed] > run.from[1 - fixed]) == (fixed == 0) ? -kBeside : kBeside;
+  return inside;
 }
 
 VekSectionFaces::VekSectionFaces(const std::shared_ptr<VekSurSurPair>& pair, int plane,
@@ -44,14 +56,28 @@ std::vector<Run> VekSectionFaces::FindRuns(const VekSectionBySigns::Line& border
   return runs;
 }
 
+// Where a border comes to a seam, it may have been taken for its other side.
+bool VekSectionFaces::LeapsOverSeam(VekSurSurResultCurve& edge) const {
+  constexpr double kLeap = 0.4;  // of the limits
+  const VekMathSetOfPointsND& track = *edge.GetDefinitionPoints();
+  for (int i = 1; i < track.GetNumberOfPoints(); ++i)
+    for (const int k : {onPlane_, onPlane_ + 1})
+      if (std::abs(track[i][k] - track[i - 1][k]) > kLeap * (pair_->domain.GetMax(k) - pair_->domain.GetMin(k)))
+        return true;
+  return false;
+}
+
 bool VekSectionFaces::Add(std::unique_ptr<VekSurSurResultCurve> edge, int along, double wanted, Face& face) const {
   if (!edge) return false;
   constexpr double kWhole = 0.999, kNear = 3;  // the latter in resolutions
   double ends[2][4];
   edge->GetExtremities(ends[0], ends[1]);
   const double found = ends[1][along] - ends[0][along], missing = std::abs(wanted) - std::abs(found);
-  if (std::abs(found) < kWhole * std::abs(wanted) && missing * pair_->speed[along] > kNear * pair_->resolution)
+  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
+  if ((!isFlat || std::abs(found) < kWhole * std::abs(wanted)) &&
+      missing * pair_->speed[along] > kNear * pair_->resolution)
     return false;
+  if (!isFlat && (!edge->ComputeConstructionData() || LeapsOverSeam(*edge))) return false;
   face.senses.push_back((found > 0) == (wanted > 0) ? 1 : -1);
   face.edges.push_back(std::move(edge));
   return true;
@@ -62,7 +88,7 @@ bool VekSectionFaces::AddBorder(const Run& run, Face& face) const {
       heights_.GetLength(run.from, GetMiddle(run)) <= pair_->resolution)
     return true;
   const size_t along = run.from[0] == run.to[0] ? 1 : 0;
-  return Add(curves_.MakeStraight(run.from, run.to), onSurface_ + static_cast<int>(along),
+  return Add(curves_.MakeStraight(run.from, run.to, GetInside(run)), onSurface_ + static_cast<int>(along),
              heights_.GetParams(run.to)[along] - heights_.GetParams(run.from)[along], face);
 }
 
@@ -115,8 +141,78 @@ static void AddLine(const Run& run, std::vector<VekSectionBySigns::Line>& lines)
   lines.push_back({VekSectionBySigns::Border, false, {ends[0], ends[1]}});
 }
 
+// Balls, pipes, cones and rings close, and the ground may go on behind their seams: there another face begins. False
+// for ground with holes, and where it only adjoins the limits.
+bool VekSectionFaces::MakeCurved(const std::vector<Run>& runs, std::vector<Face>& faces) const {
+  const VekCutterMap map(*pair_->surface[plane_]);
+  const bool isAlike = curves_.IsAlike(GetInside(runs[0]));
+  std::array<Place, 2> limits;
+  Place speed, last;
+  for (const size_t k : {0, 1}) {
+    const int i = onPlane_ + static_cast<int>(k);
+    limits[0][k] = pair_->domain.GetMin(i), limits[1][k] = pair_->domain.GetMax(i), speed[k] = pair_->speed[i];
+    last[k] = 0.5 * (limits[0][k] + limits[1][k]);
+  }
+  const auto evaluate = [&](const Place& at) {  // without leaps from one place to the next
+    const Place on = map.GetParams(heights_.EvalPoint(at));
+    for (const size_t k : {0, 1}) {
+      const double period = map.GetPeriod(k);
+      last[k] = period > 0 ? on[k] + period * std::round((last[k] - on[k]) / period) : on[k];
+    }
+    return last;
+  };
+  const Place start = evaluate(runs[0].from);
+  Place low = start, high = start;
+  double area = 0;
+  for (const Run& run : runs) {
+    area += run.from[0] * run.to[1] - run.to[0] * run.from[1];
+    const size_t along = run.from[0] == run.to[0] ? 1 : 0;
+    const double way = run.to[along] - run.from[along];
+    constexpr int kInPatch = 4;
+    const int steps = kInPatch * static_cast<int>(std::ceil(std::abs(way)));
+    for (int i = 1; i <= steps; ++i) {
+      Place at = run.from;
+      at[along] += way * i / steps;
+      const Place on = evaluate(at);
+      for (const size_t k : {0, 1}) low[k] = std::min(low[k], on[k]), high[k] = std::max(high[k], on[k]);
+    }
+  }
+  if (area < 0) return false;
+  int turns[2][2] = {};  // of the limits that the ground comes into, for both parameters
+  for (const size_t k : {0, 1})
+    if (const double period = map.GetPeriod(k), near = pair_->resolution / speed[k]; period > 0) {
+      const bool isClosed = std::abs(period - (limits[1][k] - limits[0][k])) <= near;
+      const double beside = isClosed ? near : -near;  // what ends on a seam does not adjoin the next turn
+      turns[k][0] = static_cast<int>(std::floor((low[k] + beside - limits[1][k]) / period)) + 1;
+      turns[k][1] = static_cast<int>(std::ceil((high[k] - beside - limits[0][k]) / period)) - 1;
+    }
+  for (int i = turns[0][0]; i <= turns[0][1]; ++i)
+    for (int j = turns[1][0]; j <= turns[1][1]; ++j) {
+      const Place shift{i * map.GetPeriod(0), j * map.GetPeriod(1)};
+      std::array<Place, 2> window;
+      for (const size_t k : {0, 1})
+        for (const size_t end : {0, 1}) window[end][k] = limits[end][k] * speed[k];
+      last = start;
+      VekGroundInLimits ground(window, pair_->resolution, isAlike, [&](const Place& at) {
+        const Place on = evaluate(at);
+        return Place{(on[0] - shift[0]) * speed[0], (on[1] - shift[1]) * speed[1]};
+      });
+      ground.AddBorder(runs);
+      if (!ground.Cut() || !ground.GetAdjoining().empty() || !ground.GetTouches().empty()) return false;
+      for (const auto& loop : ground.GetLoops())
+        if (!MakeFace(loop, isAlike, faces.emplace_back())) return false;
+    }
+  return true;
+}
+
 bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySigns::Line>& lines,
                            std::vector<Place>& touches) const {
+  const VekCuttingSurface::Kind kind = heights_.GetCutter().GetKind();
+  if (kind != VekCuttingSurface::Flat)
+    return std::ranges::all_of(section_.GetLines(), [&](const VekSectionBySigns::Line& line) {
+      return line.kind != VekSectionBySigns::RegionBorder ||
+             (kind != VekCuttingSurface::Ball && MakeCurved(FindRuns(line), faces));
+    });
   std::array<Place, 2> limits;
   for (const int d : {0, 1}) {
     const int k = onPlane_ + d;
@@ -133,11 +229,7 @@ bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySig
   for (const auto& line : section_.GetLines()) {
     if (line.kind != VekSectionBySigns::RegionBorder) continue;
     const std::vector<Run> runs = FindRuns(line);
-    Place inside = GetMiddle(runs[0]);
-    const size_t fixed = runs[0].from[0] == runs[0].to[0] ? 0 : 1;
-    constexpr double kBeside = 1e-3;  // of a piece
-    inside[fixed] += (runs[0].to[1 - fixed] > runs[0].from[1 - fixed]) == (fixed == 0) ? -kBeside : kBeside;
-    grounds[curves_.IsAlike(inside)].AddBorder(runs);
+    grounds[curves_.IsAlike(GetInside(runs[0]))].AddBorder(runs);
   }
   for (const bool isAlike : {false, true}) {
     VekGroundInLimits& ground = grounds[isAlike];

@@ -32,9 +32,11 @@ class VekSectionFaces {
 
  private:
   std::vector<VekGroundInLimits::Run> FindRuns(const VekSectionBySigns::Line& border) const;
+  bool MakeCurved(const std::vector<VekGroundInLimits::Run>& runs, std::vector<Face>& faces) const;
   bool MakeFace(const VekGroundInLimits::Loop& loop, bool isAlike, Face& face) const;
   bool AddBorder(const VekGroundInLimits::Run& run, Face& face) const;
   bool AddLimit(const VekGroundInLimits::Way& way, Face& face) const;
+  bool LeapsOverSeam(VekSurSurResultCurve& edge) const;
   // `wanted`: by how much the unknown along the edge shall change. False where the edge ends before.
   bool Add(std::unique_ptr<VekSurSurResultCurve> edge, int along, double wanted, Face& face) const;
 

@@ -14,7 +14,7 @@ using Place = VekHeightPatches::Place;
 Place VekValley::MoveAcross(const Place& x, const Place& across, double most, double* width) const {
   const auto eval = [&](double s) {
     const Place there = heights_.GoOnBehindSeam(Move(x, across, s));
-    return heights_.IsInside(there) ? GetHeight(there) : HUGE_VAL;
+    return IsInside(there) ? GetHeight(there) : HUGE_VAL;
   };
   constexpr int kSamples = 8, kSteps = 24;
   int best = 0;
@@ -47,9 +47,8 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
 // A floor may run along a border, and leave it by rounding.
 Place VekValley::KeepInside(const Place& x, const Place& across) const {
   Place inside = x;
-  for (const int d : {0, 1}) {
-    const size_t k = static_cast<size_t>(d);
-    inside[k] = std::clamp(x[k], 0., static_cast<double>(heights_.GetPieces(d).size()));
+  for (const size_t k : {0, 1}) {
+    inside[k] = std::clamp(x[k], low_[k], high_[k]);
     if (std::abs(x[k] - inside[k]) > resolution_ * std::abs(across[k])) return x;
   }
   return inside;
@@ -66,17 +65,24 @@ void VekValley::MeasureAround(const Place& x, double radius, double* rises, bool
       return heights_.GoOnBehindSeam(Move(Move(x, along, way * std::cos(angle)), across, way * std::sin(angle)));
     };
     Place there = hasSteps ? go(radius) : x;
-    if (isNarrow && hasSteps && !heights_.IsInside(there)) there = go(0.5 * radius);
-    const bool isInside = hasSteps && heights_.IsInside(there);
+    if (isNarrow && hasSteps && !IsInside(there)) there = go(0.5 * radius);
+    const bool isInside = hasSteps && IsInside(there);
     rises[i] = isInside ? heights_.Eval(there) - own : NAN;
   }
 }
 
 bool VekValley::Begin(Place& x, const Place& near) {
+  for (const size_t k : {0, 1}) {
+    const auto next = std::ranges::upper_bound(creases_[k], x[k]);
+    low_[k] = next == creases_[k].begin() ? 0 : next[-1];
+    high_[k] = next == creases_[k].end() ? static_cast<double>(heights_.GetPieces(static_cast<int>(k)).size()) : *next;
+  }
   double rises[kDirections];
   constexpr double kClear = 10, kLow = 0.2;  // hairs; of the greatest rise
   constexpr int kRounds = 5;
+  double last = 0;  // how far it was moved
   for (int round = 0; round < kRounds; ++round) {
+    const Place before = x;
     // The first circle on which the surface has clearly left the plane.
     double most = 0, radius = 30 * resolution_;
     for (int k = 0;; ++k, radius *= 1.5) {
@@ -104,12 +110,14 @@ bool VekValley::Begin(Place& x, const Place& near) {
     const Place steepStep{std::cos(angle) * along[0] + std::sin(angle) * across[0],
                           std::cos(angle) * along[1] + std::sin(angle) * across[1]};
     const auto getMost = [&](const Place& step) {
-      return round > 0 ? radius : std::max(radius, std::min(near[0] / std::abs(step[0]), near[1] / std::abs(step[1])));
+      return round > 0 ? std::max(radius, last)
+                       : std::max(radius, std::min(near[0] / std::abs(step[0]), near[1] / std::abs(step[1])));
     };
     x = MoveAcross(x, steepStep, getMost(steepStep), &width_);
     // A single place is lowest along the floor, too.
     if (round + 1 < kRounds && heights_.GetSteps(x, steepStep, along, across))
       x = MoveAcross(x, across, getMost(across));
+    last = heights_.GetLength(before, x);
   }
   if (std::abs(GetHeight(x)) > near_) return false;
   MeasureAround(x, reach_, rises, true);
@@ -121,14 +129,17 @@ bool VekValley::Begin(Place& x, const Place& near) {
   ways_.clear();
   Place along, across;
   heights_.GetSteps(x, {1, 0}, along, across);
+  std::vector<Place> alongBorder;  // or just towards it
   for (int i = 0; i < kDirections; ++i) {
     const double rise = side_ * rises[i], before = side_ * rises[(i + kDirections - 1) % kDirections],
                  after = side_ * rises[(i + 1) % kDirections];
     if (!(rise <= kLow * most) || before < rise || after <= rise) continue;
     const double angle = i * Vek2PI / kDirections;
-    ways_.push_back({std::cos(angle) * along[0] + std::sin(angle) * across[0],
-                     std::cos(angle) * along[1] + std::sin(angle) * across[1]});
+    const Place way{std::cos(angle) * along[0] + std::sin(angle) * across[0],
+                    std::cos(angle) * along[1] + std::sin(angle) * across[1]};
+    (std::isnan(before + after) || !IsInside(Move(x, way, reach_)) ? alongBorder : ways_).push_back(way);
   }
+  ways_.insert(ways_.end(), alongBorder.begin(), alongBorder.end());
   return true;
 }
 
@@ -157,19 +168,20 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     const auto move = [&](double s) { return KeepInside(Move(x, along, s), across); };
     const auto go = [&](double s) {  // along the floor
       const Place there = move(s);
-      return heights_.IsInside(there) ? MoveAcross(there, across, 0.25 * s) : there;
+      return IsInside(there) ? MoveAcross(there, across, 0.25 * s) : there;
     };
     next = go(step);
-    const bool leaves = !heights_.IsInside(next);
+    const bool leaves = !IsInside(next);
     if (leaves) {
-      const double last = VekBisect<40>(0, step, [&](double s) { return heights_.IsInside(move(s)); }).inside;
-      next = go(last);
+      const double last = VekBisect<40>(0, step, [&](double s) { return IsInside(move(s)); }).inside;
+      next = go(last);  // there it sees one side of the floor only
+      if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next)) next = ahead;
       // The search across may have left the border again.
       if (last < kShort * resolution_) return Border;
     }
     const double way2 = heights_.GetLength(x, next);
     const Place straight = move(way2);
-    const double aside = heights_.IsInside(straight) ? heights_.GetLength(straight, next) : 0;
+    const double aside = IsInside(straight) ? heights_.GetLength(straight, next) : 0;
     if (aside > kSlant * way2) {
       if (step <= shortest) return Lost;
       step *= 0.5;
@@ -195,8 +207,10 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
       return GetHeight(beyond) > near_ ? Parted : isOnGround_(beyond) ? Border : Fork;
     }
     places.push_back(next), length += way2;
-    if (leaves) return Border;
-    if (n > 3 && length > 3 * step && heights_.GetLength(next, start) < 1.01 * step) {
+    if (leaves && !IsInside(Move(next, along, resolution_))) return Border;    // else it runs beside one
+    const Place half{0.5 * (next[0] + start[0]), 0.5 * (next[1] + start[1])};  // far off where a seam lies between
+    if (n > 3 && length > 3 * step && heights_.GetLength(next, start) < 1.01 * step &&
+        heights_.GetLength(half, start) < step) {
       places.push_back(start);
       return Closed;
     }
@@ -245,6 +259,39 @@ VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std
           {places.begin() + findTop(0, size_t(-1)), places.begin() + findTop(end, 1) + 1}};
 }
 
+// Where the surface slows down towards a border, as at repeated control points, steps end just before.
+void VekValley::ReachBorder(std::vector<Place>& places) const {
+  if (places.size() < 2) return;
+  constexpr double kNear = 5, kAhead = 0.9;  // in resolutions; a cosine
+  const Place last = places.back();
+  const VekMathPoint end = heights_.EvalPoint(last);
+  const VekMathVector way = end - heights_.EvalPoint(places[places.size() - 2]);
+  for (const size_t k : {0, 1}) {
+    Place there = last;
+    there[k] = last[k] - low_[k] < high_[k] - last[k] ? low_[k] : high_[k];
+    const VekMathVector left = heights_.EvalPoint(there) - end;
+    const double length = left.Norm();
+    if (length > 0 && length <= kNear * resolution_ && left * way >= kAhead * length * way.Norm() &&
+        std::abs(GetHeight(there)) <= near_)
+      return places.push_back(there);
+  }
+}
+
+// Whether a floor rises from its lowest place to its last one later than a slope that grows evenly. Nobody asks that of
+// planes.
+bool VekValley::IsSlow(const Place& lowest, const std::vector<Place>& places) const {
+  if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) return false;
+  const Place& end = places.back();
+  const double half = 0.5 * heights_.GetLength(lowest, end);
+  const auto isBefore = [&](const Place& x) { return heights_.GetLength(x, end) >= half; };
+  const auto last = std::find_if(places.rbegin(), places.rend(), isBefore);
+  if (last == places.rbegin() || last == places.rend()) return false;
+  const double share = VekBisect<10>(0, 1, [&](double s) { return isBefore(FindBetween(*last, last[-1], s)); }).inside;
+  constexpr double kSlow = 0.23;  // of the rise; evenly it is a quarter
+  const double own = GetHeight(lowest);
+  return GetHeight(FindBetween(*last, last[-1], share)) - own < kSlow * (GetHeight(end) - own);
+}
+
 VekValley::Contact VekValley::Follow(const Place& x) const {
   Contact valley;
   valley.places = valley.floor = {x};
@@ -265,6 +312,7 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     const Place opposite{-ways[0][0], -ways[0][1]};  // a border may hide the way
     ends[1] = GoOn(x, back ? *back : opposite, sides[1]);
   }
+  for (std::vector<Place>& side : sides) ReachBorder(side);
   std::vector<Place> places(sides[1].rbegin(), sides[1].rend());
   places.push_back(x);
   places.insert(places.end(), sides[0].begin(), sides[0].end());
@@ -289,14 +337,24 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   }
   const auto leaves = [](End end) { return end == Parted || end == Lost; };
   const bool parts = !valley.isClosed && (leaves(ends[0]) || leaves(ends[1]));
-  const Contact pit = GetPit(places, rises, sides[1].size());
-  if (all < kShortest * resolution_ || (parts && most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all &&
-                                        pit.floor.size() == places.size()))
+  Contact pit = GetPit(places, rises, sides[1].size());
+  if (all < kShortest * resolution_) return pit;
+  if (parts && most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all &&
+      pit.floor.size() == places.size()) {
+    pit.isSlow = IsSlow(pit.places[0], places);
+    std::reverse(places.begin(), places.end());
+    pit.isSlow = pit.isSlow || IsSlow(pit.places[0], places);
     return pit;
+  }
   // It ends where it begins to rise, not where it has left the plane. Where it becomes two lines, it begins to dip.
+  constexpr double kMuch = 0.05;  // of the length
   for (const End end : ends) {
     if (end == Fork) Shorten(places, -heights_.GetDip(), HUGE_VAL);
-    if (end == Parted && !valley.isClosed) Shorten(places, -HUGE_VAL, usual + heights_.GetLeast());
+    if (end == Parted && !valley.isClosed) {
+      const Place last = places.back();
+      Shorten(places, -HUGE_VAL, usual + heights_.GetLeast());
+      valley.isSlow = valley.isSlow || heights_.GetLength(last, places.back()) > kMuch * all;
+    }
     std::reverse(places.begin(), places.end());
   }
   valley.isLine = true, valley.places = std::move(places);

@@ -12,10 +12,15 @@ class VekValley {
   using Place = VekHeightPatches::Place;
 
   // `near`: so far from the plane the surface may touch it. `isOnGround`: whether a place lies in the plane together
-  // with all around it; lines end there. `isHidden`: its shores aren't told.
+  // with all around it; lines end there, and on creases. `isHidden`: its shores aren't told.
   VekValley(const VekHeightPatches& heights, double resolution, double near,
-            const std::function<bool(const Place&)>& isOnGround, bool isHidden)
-      : heights_(heights), resolution_(resolution), near_(near), isOnGround_(isOnGround), isHidden_(isHidden) {}
+            const std::function<bool(const Place&)>& isOnGround, const std::vector<double>* creases, bool isHidden)
+      : heights_(heights),
+        resolution_(resolution),
+        near_(near),
+        isOnGround_(isOnGround),
+        creases_(creases),
+        isHidden_(isHidden) {}
 
   // Moves a place down to the floor, over about the given steps of the parameters: cells may be long and slim. False
   // where there is none within the resolution.
@@ -28,6 +33,7 @@ class VekValley {
     bool isLine = false, isClosed = false;
     std::vector<Place> places;  // one, or along the line
     std::vector<Place> floor;   // as far as it was followed
+    bool isSlow = false;        // it keeps near the plane much farther than this tells
   };
   Contact Follow(const Place& start) const;
 
@@ -39,12 +45,17 @@ class VekValley {
   static Place Move(const Place& x, const Place& step, double length) {
     return {x[0] + length * step[0], x[1] + length * step[1]};
   }
+  bool IsInside(const Place& x) const {
+    return x[0] >= low_[0] && x[1] >= low_[1] && x[0] <= high_[0] && x[1] <= high_[1];
+  }
   // To the least height across a way, within a distance.
   Place MoveAcross(const Place& x, const Place& across, double most, double* width = nullptr) const;
   Place KeepInside(const Place& x, const Place& across) const;
   Place FindBetween(const Place& from, const Place& to, double share) const;
   void Shorten(std::vector<Place>& places, double low, double high) const;
   Contact GetPit(const std::vector<Place>& places, const std::vector<double>& rises, size_t lowest) const;
+  void ReachBorder(std::vector<Place>& places) const;
+  bool IsSlow(const Place& lowest, const std::vector<Place>& places) const;
   bool DipsUnder(const Place& x, const Place& way) const;
   void MeasureAround(const Place& x, double radius, double* rises, bool isNarrow = false) const;
 
@@ -52,7 +63,9 @@ class VekValley {
   const VekHeightPatches& heights_;
   const double resolution_, near_;
   const std::function<bool(const Place&)> isOnGround_;
+  const std::vector<double>* const creases_;  // of both parameters
   const bool isHidden_;
+  Place low_{}, high_{};  // of the smooth part
   double side_ = 1, reach_ = 0, width_ = 0;
   std::vector<Place> ways_;
 };

@@ -64,16 +64,40 @@ VekSurLimits GetReachedPart(const VekSurSurPair& pair, int cutter) {
   return VekGetFacingPart(surface, VekGetSearchedPart(surface, pair.limits[1 - cutter]), reached);
 }
 
+bool HasEndNear(const Curves& curves, const VekMathPoint& place, double distance) {
+  return std::ranges::any_of(curves, [&](const auto& curve) {
+    VekMathPoint ends[2];
+    curve->GetExtremityPoints3D(ends[0], ends[1]);
+    return std::min(place.DistanceTo(ends[0]), place.DistanceTo(ends[1])) <= distance;
+  });
+}
+
 // All but ground in the plane. Single places are added to `touches`, and lines that the limits or a pole have left as
 // such to `leftovers`.
-Curves MakeCurves(const std::vector<VekSectionBySigns::Line>& lines, const VekSectionCurves& curves,
-                  std::vector<VekSectionCurves::Place>& touches, std::vector<VekSectionCurves::Place>& leftovers) {
+Curves MakeCurves(const std::vector<VekSectionBySigns::Line>& lines, const VekHeightPatches& heights, double beside,
+                  const VekSectionCurves& curves, std::vector<VekSectionCurves::Place>& touches,
+                  std::vector<VekSectionCurves::Place>& leftovers) {
   Curves all;
+  std::vector<VekSectionBySigns::Line> borders;
   for (const auto& line : lines)
     if (line.kind == VekSectionBySigns::Touch)
       touches.push_back(line.places[0]);
+    else if (line.kind == VekSectionBySigns::Border)
+      borders.push_back(line);
     else if (line.kind != VekSectionBySigns::RegionBorder)
       std::ranges::move(curves.Make(line, leftovers), std::back_inserter(all));
+  // Borders are divided where other lines end on them. If the limits have left none of these there, they go on.
+  for (size_t i = 1; i < borders.size();) {
+    std::vector<VekSectionCurves::Place>&last = borders[i - 1].places, &next = borders[i].places;
+    const bool isStraight = (last[0][0] == next[1][0]) != (last[0][1] == next[1][1]);
+    if (!isStraight || last[1] != next[0] || HasEndNear(all, heights.EvalPoint(next[0]), beside)) {
+      ++i;
+      continue;
+    }
+    std::erase_if(leftovers, [&](const auto& place) { return heights.GetLength(place, next[0]) <= beside; });
+    last[1] = next[1], borders.erase(borders.begin() + static_cast<long>(i));
+  }
+  for (const auto& line : borders) std::ranges::move(curves.Make(line, leftovers), std::back_inserter(all));
   return all;
 }
 
@@ -134,25 +158,21 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
       if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
     if (!cutsBorders && !creases.empty()) return section;
     section = std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, shape, part.resolution, cutsBorders,
-                                                  creases, isFlat);
+                                                  creases);
     if (!section->GetHeights().IsKnown()) section.reset();
     return section;
   };
   const std::unique_ptr<VekSectionBySigns> given = read(pair, pair.limits[other]);
   if (!given) return false;
   const VekSectionBySigns& section = *given;
-  // How far curved surfaces touch is told better by a march.
-  if (!isFlat &&
-      (section.MayTouch() || std::ranges::any_of(section.GetLines(), [](const VekSectionBySigns::Line& line) {
-         return line.kind != VekSectionBySigns::Crossing;
-       })))
-    return false;
+  if (!isFlat && section.IsVague()) return false;
   const VekSectionCurves curves(state_->pair, cutter, section);
   std::vector<VekSectionCurves::Place> touches, leftovers;
   std::vector<VekSectionBySigns::Line> lines = section.GetLines();
   std::vector<VekSectionFaces::Face> faces;
   if (!VekSectionFaces(state_->pair, cutter, section, curves).Make(faces, lines, touches)) return false;
-  Curves found = MakeCurves(lines, curves, touches, leftovers);
+  const double beside = 3 * pair.resolution;  // what is left of a line may be as long as the resolution
+  Curves found = MakeCurves(lines, section.GetHeights(), beside, curves, touches, leftovers);
   if (curves.IsLost()) return false;
   if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {
     const std::shared_ptr<VekSurSurPair>& widePair = RequireWidePair();
@@ -160,7 +180,8 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     const std::unique_ptr<VekSectionBySigns> wide = read(*widePair, GetReachedPart(*widePair, cutter));
     if (!wide) return false;
     std::vector<VekSectionCurves::Place> beyond;
-    found = VekReachBorder(MakeCurves(wide->GetLines(), VekSectionCurves(widePair, cutter, *wide), beyond, beyond),
+    found = VekReachBorder(MakeCurves(wide->GetLines(), wide->GetHeights(), beside,
+                                      VekSectionCurves(widePair, cutter, *wide), beyond, beyond),
                            found, cutter);
   }
   const VekMathBox& box = state_->searchBox;
@@ -177,7 +198,6 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     if ((box.IsEmpty() || ComesInto(box, *curve)) && (state_->searchesLoops || EndsOnBorder(pair, *curve)))
       StoreCurveSolution(curve.release());
   // A line may lie in a pole as a whole: then it is a point, unless others end there.
-  const double beside = 3 * pair.resolution;  // what is left of a line may be as long as the resolution
   const auto isEnd = [&](const VekMathPoint& place) {
     return std::ranges::any_of(state_->curves, [&](const VekSurSurCurveRef& curve) {
       VekMathPoint ends[2];

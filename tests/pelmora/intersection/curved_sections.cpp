@@ -15,6 +15,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekSphere.h"
@@ -131,5 +132,88 @@ TEST(CurvedSections, PassBothSeamsOfARingWithinAShortWay) {
       at.SetParam(share, onRing->GetLimits());
       EXPECT_TRUE(ring->GetLimits().IsContaining(onRing->GetSurParam(at), m.factory->GetResolution()));
     }
+  }
+}
+
+// An approximation sways by a small part of the resolution. What lies in it or on it touches it as it touches the exact
+// surface: once, and in one line as long as both.
+TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
+  const TestModel m;
+  const VekMathPoint o(13.1, -41.7, 8.3);
+  const VekMathVector z(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = z ^ x;
+  const auto at = [&](double a, double b, double c) { return o + a * x + b * y + c * z; };
+  const auto approximate = [&](const VekSurface* exact) {
+    const VekSurLimits limits = exact->GetLimits();
+    return VekMathNurbsBipar(exact, &limits, exact->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  };
+  constexpr double kWide = 5.3, kNarrow = 2.9, kSlope = VekPI / 3;
+  const VekMathVector ruling = std::cos(kSlope) * x + std::sin(kSlope) * z,
+                      out = std::sin(kSlope) * x - std::cos(kSlope) * z;
+  const double a = 0.6 * (kWide - kNarrow), b = 0.8 * (kWide - kNarrow);
+  VekSurface *const ball = approximate(m.factory->CreateSphere(VekMathAxis(o, x, y, z), kWide)),
+                    *const pipe =
+                        approximate(m.factory->CreateCylinder(VekMathAxis(o, x, y, z), kWide, -20, 20, 0, Vek2PI)),
+                    *const cone =
+                        approximate(m.factory->CreateCone(VekMathAxis(o, -x, -y, z), kWide, kSlope, 0, Vek2PI, 0, 20));
+  const struct {
+    const char* name;
+    VekSurface *outer, *inner;
+    int points;
+    double length;
+  } cases[] = {
+      {"ball in a ball", ball, m.factory->CreateSphere(VekMathAxis(at(a, b, 0), y, -x, z), kNarrow), 1, 0},
+      {"ball in a pipe", pipe, m.factory->CreateSphere(VekMathAxis(at(a, b, 2), y, -x, z), kNarrow), 1, 0},
+      {"pipe in a pipe", pipe,
+       m.factory->CreateCylinder(VekMathAxis(at(a, b, 0), y, -x, z), kNarrow, -1, 30, 0, Vek2PI), 0, 21},
+      {"roller on a cone", cone,
+       m.factory->CreateCylinder(VekMathAxis(at(kWide, 0, 0) + kNarrow * out, y, ruling ^ y, ruling), kNarrow, 2, 5, 0,
+                                 Vek2PI),
+       0, 3},
+  };
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? c.inner : c.outer, isSwapped ? c.outer : c.inner, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+      EXPECT_EQ(op->GetNumberOfCurves(), 1 - c.points);
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, c.length, 1e-3);
+    }
+}
+
+// A part of a pipe as a free form lies on an exact one that is shorter, and on its seam.
+TEST(CurvedSections, ShareGroundOnBothSidesOfASeam) {
+  const TestModel m;
+  const VekMathVector x(0.6, 0.8, 0), y(-0.8, 0.6, 0), z(0, 0, 1);
+  const VekMathPoint o(3, -8, 5);
+  constexpr double kRadius = 10, kBefore = 1, kBehind = 0.5, kShared = 25;
+  VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(o, x, y, z), kRadius, -20, 20, 0, Vek2PI);
+  VekMathGridOfPoints poles(3, 2);
+  const double half = 0.5 * (kBefore + kBehind), weight = std::cos(half);
+  for (int i = 0; i < 3; ++i) {
+    const double angle = -kBefore + half * i, far = i == 1 ? kRadius / weight : kRadius;
+    for (const int j : {0, 1})
+      poles(i, j) = o + far * std::cos(angle) * x + far * std::sin(angle) * y + (j ? 30 : 20 - kShared) * z;
+  }
+  const double weights[] = {1, weight, 1, 1, weight, 1};
+  VekSurface* const part =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 15}), MakeKnots(1, {0, 35}), 1, poles, weights);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, isSwapped ? part : pipe, isSwapped ? pipe : part, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 0);
+    ASSERT_EQ(op->GetNumberOfSurfaces(), 2);
+    double length = 0;
+    while (op->NextSurface()) {
+      short *senses = nullptr, onFirst = 0, onSecond = 0;
+      const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond);
+      EXPECT_EQ(edges.Size(), 4);
+      for (int i = 1; i <= edges.Size(); ++i)
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edges[i]))->GetLength();
+    }
+    EXPECT_NEAR(length, 2 * kRadius * (kBefore + kBehind) + 4 * kShared, 1e-3);
   }
 }
