@@ -155,16 +155,29 @@ bool VekConnectComputer::LeavesEdge(const VekCurve& common) const {
                      [&](const VekBlendTrack& track) { return LeavesLine(line, track); });
 }
 
+// Whether a place is nearest to an end of an open line, and clearly lies behind it.
+static bool IsBehindEnd(const Line& line, const VekMathVector& place, double distance) {
+  constexpr double kClearly = 0.1;  // of the distance
+  for (const bool atEnd : {false, true}) {
+    const VekMathVector &end = atEnd ? line.back() : line.front(), way = end - (atEnd ? line.end()[-2] : line[1]);
+    if ((place - end) * way > kClearly * distance * way.Norm() && (place - end).Norm() <= distance) return true;
+  }
+  return false;
+}
+
+// Another edge may be as near where this one ends, or where the tangent planes do not meet at the distance of the edge.
 bool VekConnectComputer::LeavesLine(const std::vector<VekMathVector>& line, const VekBlendTrack& track) const {
-  constexpr double kFar = 2;  // times as far as the edge should be
+  constexpr double kOther = 2;  // times as far, or as near, as the edge should be
+  const bool isOpen = (line.front() - line.back()).Norm() > kSameEnd * tolerance_.Resolution();
   for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) {
     const double* const x = (*track.points)[k];
     VekBlendContact contacts[2];
     for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
-    const VekMathVector middle = (contacts[1].P - contacts[0].P) * 0.5;
+    const VekMathVector middle = (contacts[1].P - contacts[0].P) * 0.5, place = contacts[0].P + middle;
     VekMathVector meeting;
-    if (MeetTangentPlanes(contacts, meeting) &&
-        MeasureTo(line, contacts[0].P + middle) > kFar * std::max((meeting - middle).Norm(), middle.Norm()))
+    if (!MeetTangentPlanes(contacts, meeting)) continue;
+    const double distance = MeasureTo(line, place), expected = std::max((meeting - middle).Norm(), middle.Norm());
+    if (distance > kOther * expected || expected > kOther * distance || (isOpen && IsBehindEnd(line, place, distance)))
       return true;
   }
   return false;

@@ -46,6 +46,7 @@ struct VekConnectComputer::Neighbours {
   std::vector<VekMathSetOfPointsND> onSupports, starts;
   std::vector<int> firstStarts;  // how many of them a run for the edge begins with
   size_t named = 0;
+  bool areAllKnown = false;        // all tracks, by a search
   std::vector<bool> areElsewhere;  // the tracks of other parts than the one that a place names; none: all are wanted
 
   void Remove(size_t k) {
@@ -78,12 +79,12 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   if (all.edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
   if (all.edges.size() == 1 || EndsBesideOther(all.edges, all.named)) return;
   const std::vector<VekBlendTrack> own = std::exchange(tracks_, {});
-  MarchFromEdges(all, own);
+  MarchFromEdges(all);
   // The start may lie on the blend of another edge, where the supports touch nearby.
   double x[kVekUnknowns];
   VekMathSetOfPointsND middles(dimension_);
   for (const VekBlendTrack& track : own) FindMiddleOf(track, x), middles.AddPoint(x);
-  RemoveTracks(AreBesideIdleEdge(all));
+  if (ShareWithIdleEdges(all)) return;
   LeaveOutSeparate(all);
   LeaveOutOthers(all);
   std::vector<bool> areThere;
@@ -121,9 +122,10 @@ void VekConnectComputer::KeepShare(const Neighbours& all) {
   if (isShared && owners.empty()) CutBesideEdge(all);
 }
 
-// Marches from all edges, in the same order whichever one is named: so they all share out the same tracks. `own`: what
-// the run for the named edge has found; behind gaps that may be more than marches from its middle find.
-void VekConnectComputer::MarchFromEdges(Neighbours& all, const std::vector<VekBlendTrack>& own) {
+// Marches from all edges, and finds the whole blend where that leaves the supports: so the edges share out the same
+// tracks, whichever is named.
+void VekConnectComputer::MarchFromEdges(Neighbours& all) {
+  constexpr int kPlacesAlong = 16;  // an edge whose blend has gaps
   VekMathSetOfPointsND starts(dimension_);
   const auto marchFrom = [&](size_t edge, int first) {
     for (int n = first; n < all.starts[edge].GetNumberOfPoints(); ++n) MarchFrom(all.starts[edge][n], starts);
@@ -132,21 +134,27 @@ void VekConnectComputer::MarchFromEdges(Neighbours& all, const std::vector<VekBl
   all.starts.assign(all.edges.size(), VekMathSetOfPointsND(dimension_));
   for (size_t k = 0; k < all.edges.size(); ++k)
     all.firstStarts.push_back(FindStartsBeside(all.onSupports[k], all.starts[k])), marchFrom(k, 0);
-  VekMathSetOfPointsND& named = all.starts[all.named];
-  for (const VekBlendTrack& track : own) {
-    double x[kVekUnknowns];
-    FindMiddleOf(track, x);
-    const int known = named.GetNumberOfPoints();
-    if (known == 0 || !FindTrackThrough(x)) named.AddPoint(x), marchFrom(all.named, known);
-  }
-  // So it is with the other edges.
-  const VekNearestEdge nearestEdge(all.edges);
-  const bool hasGaps = !RunsRound();
-  for (size_t i = 0; i < tracks_.size() && hasGaps; ++i) {
-    const size_t k = nearestEdge.Find(FindMiddleOf(tracks_[i]), tolerance_.Resolution());
-    if (IsAnyOn(all.starts[k], tracks_[i])) continue;
-    const int known = all.starts[k].GetNumberOfPoints();
-    AddStartOf(tracks_[i], all.edges[k], all.onSupports[k], all.starts[k]), marchFrom(k, known);
+  if (tracks_.empty() || !RunsRound()) {
+    table.reset();
+    const bool isOn = std::exchange(researchLoop_, true);
+    if (!all.areAllKnown) MarchAll(starts);
+    researchLoop_ = isOn;
+    std::vector<bool> areSearched(all.edges.size());
+    table = std::make_unique<const KeptTable>(*this);
+    const VekNearestEdge nearestEdge(all.edges);
+    for (size_t i = 0; i < tracks_.size(); ++i) {
+      const size_t k = nearestEdge.Find(FindMiddleOf(tracks_[i]), tolerance_.Resolution());
+      if (IsAnyOn(all.starts[k], tracks_[i])) continue;
+      // A run for the nearest edge finds it from the nearest place, or else from others.
+      int known = all.starts[k].GetNumberOfPoints();
+      AddStartOf(tracks_[i], all.edges[k], all.onSupports[k], all.starts[k]), marchFrom(k, known);
+      if (areSearched[k] || IsAnyOn(all.starts[k], tracks_[i])) continue;
+      areSearched[k] = true, known = all.starts[k].GetNumberOfPoints();
+      double x[kVekUnknowns];
+      for (int n = 0; n < kPlacesAlong; ++n)
+        if (FindStartBeside(all.onSupports[k], (n + 0.5) / kPlacesAlong, x)) all.starts[k].AddPoint(x);
+      marchFrom(k, known);
+    }
   }
   table.reset();
   TurnAtCrossings(starts);
@@ -154,19 +162,22 @@ void VekConnectComputer::MarchFromEdges(Neighbours& all, const std::vector<VekBl
   for (VekBlendTrack& track : tracks_) track.equation = nullptr;
 }
 
-// Which tracks lie beside an edge from which no march gets to any blend, and no march from another edge begins there.
-// That edge is the named one, when it is such an edge itself.
-std::vector<bool> VekConnectComputer::AreBesideIdleEdge(const Neighbours& all) const {
+// An edge from which no march gets to any blend has what lies beside it, unless a march from another edge begins there.
+// Returns whether the named edge is such a one, and removes what belongs to the others.
+bool VekConnectComputer::ShareWithIdleEdges(const Neighbours& all) {
   const VekNearestEdge nearestEdge(all.edges);
   const bool isIdle = all.starts[all.named].GetNumberOfPoints() == 0;
-  std::vector<bool> areBeside;
+  std::vector<bool> areUnwanted;
   for (const VekBlendTrack& track : tracks_) {
     const size_t nearest = nearestEdge.Find(FindMiddleOf(track), tolerance_.Resolution());
-    areBeside.push_back((isIdle ? nearest == all.named : all.starts[nearest].GetNumberOfPoints() == 0) &&
-                        std::none_of(all.starts.begin(), all.starts.end(),
-                                     [&](const VekMathSetOfPointsND& starts) { return IsAnyOn(starts, track); }));
+    const bool isBesideIdle = all.starts[nearest].GetNumberOfPoints() == 0 &&
+                              std::none_of(all.starts.begin(), all.starts.end(),
+                                           [&](const VekMathSetOfPointsND& starts) { return IsAnyOn(starts, track); });
+    const bool isRing = !researchLoop_ && track.startDiagnostic == VekMathStopByStartingPoint;
+    areUnwanted.push_back(isIdle ? !isBesideIdle || nearest != all.named || isRing : isBesideIdle);
   }
-  return areBeside;
+  RemoveTracks(areUnwanted);
+  return isIdle;
 }
 
 // The blend of an edge may stay beside it from end to end, or all round. Then the run for that edge looks for no
@@ -209,40 +220,14 @@ void VekConnectComputer::LeaveOutOthers(Neighbours& all) {
     if (!areEdgesHere[k]) all.Remove(k);
 }
 
-// A search of everything also finds the blends of other edges, when no march begins beside the named one. Where more
-// marches lead to its blend than one from its middle, it has its share of that. Else it has what lies beside it, unless
-// a march from another edge begins there.
+// A search of everything also finds the blends of other edges, when no march begins beside the named one.
 void VekConnectComputer::LeaveToOtherEdges() {
   if (!commonEdge_ || inputInits_ || tracks_.empty() || IsEdgeSpine()) return;
   Neighbours all = FindNeighbours();
   if (all.edges.size() < 2) return;
-  std::vector<VekBlendTrack> found = std::exchange(tracks_, {});
-  MarchFromEdges(all, {});
-  std::vector<bool> areUnwanted = AreBesideIdleEdge(all);
-  if (all.starts[all.named].GetNumberOfPoints() > 0)
-    return RemoveTracks(areUnwanted), LeaveOutSeparate(all), LeaveOutOthers(all), KeepShare(all);
-  areUnwanted.flip();
-  Edges without;
-  size_t own = 0;  // among those
-  for (size_t k = 0; k < all.edges.size(); ++k) {
-    if (k == all.named) own = without.size();
-    if (all.starts[k].GetNumberOfPoints() == 0) without.push_back(all.edges[k]);
-  }
-  const VekNearestEdge nearestEdge(all.edges), nearestWithout(without);
-  for (VekBlendTrack& track : found) {
-    double x[kVekUnknowns];
-    FindMiddleOf(track, x);
-    if (FindTrackThrough(x)) continue;
-    // Behind a gap a march from the nearest edge may begin in the section through its nearest place only.
-    const size_t nearest = nearestEdge.Find(EvalMiddle(x), tolerance_.Resolution());
-    VekMathSetOfPointsND beside(dimension_);
-    if (all.starts[nearest].GetNumberOfPoints() > 0)
-      AddStartOf(track, all.edges[nearest], all.onSupports[nearest], beside);
-    if (IsAnyOn(beside, track)) continue;
-    areUnwanted.push_back(nearestWithout.Find(EvalMiddle(x), tolerance_.Resolution()) != own);
-    tracks_.push_back(std::move(track));
-  }
-  RemoveTracks(areUnwanted);
+  all.areAllKnown = true;
+  MarchFromEdges(all);
+  if (!ShareWithIdleEdges(all)) LeaveOutSeparate(all), LeaveOutOthers(all), KeepShare(all);
 }
 
 // A ball that is too large to go round an edge may roll on to another one, which lies apart from it. The edges may lie
