@@ -46,7 +46,6 @@ struct VekConnectComputer::Neighbours {
   std::vector<VekMathSetOfPointsND> onSupports, starts;
   std::vector<int> firstStarts;  // how many of them a run for the edge begins with
   size_t named = 0;
-  bool areAllKnown = false;        // all tracks, by a search
   std::vector<bool> areElsewhere;  // the tracks of other parts than the one that a place names; none: all are wanted
 
   void Remove(size_t k) {
@@ -134,26 +133,22 @@ void VekConnectComputer::MarchFromEdges(Neighbours& all) {
   all.starts.assign(all.edges.size(), VekMathSetOfPointsND(dimension_));
   for (size_t k = 0; k < all.edges.size(); ++k)
     all.firstStarts.push_back(FindStartsBeside(all.onSupports[k], all.starts[k])), marchFrom(k, 0);
-  if (tracks_.empty() || !RunsRound()) {
-    table.reset();
-    const bool isOn = std::exchange(researchLoop_, true);
-    if (!all.areAllKnown) MarchAll(starts);
-    researchLoop_ = isOn;
-    std::vector<bool> areSearched(all.edges.size());
-    table = std::make_unique<const KeptTable>(*this);
+  if (!RunsRound()) {
+    const auto addStart = [&](size_t k, double part) {
+      if (double x[kVekUnknowns]; FindStartBeside(all.onSupports[k], part, x)) all.starts[k].AddPoint(x);
+    };
+    for (size_t k = 0; k < all.edges.size(); ++k) {
+      const int known = all.starts[k].GetNumberOfPoints();
+      for (int n = 0; n < kPlacesAlong; ++n) addStart(k, (n + 0.5) / kPlacesAlong);
+      marchFrom(k, known);
+    }
+    // A run for the nearest edge finds it.
     const VekNearestEdge nearestEdge(all.edges);
     for (size_t i = 0; i < tracks_.size(); ++i) {
       const size_t k = nearestEdge.Find(FindMiddleOf(tracks_[i]), tolerance_.Resolution());
       if (IsAnyOn(all.starts[k], tracks_[i])) continue;
-      // A run for the nearest edge finds it from the nearest place, or else from others.
-      int known = all.starts[k].GetNumberOfPoints();
+      const int known = all.starts[k].GetNumberOfPoints();
       AddStartOf(tracks_[i], all.edges[k], all.onSupports[k], all.starts[k]), marchFrom(k, known);
-      if (areSearched[k] || IsAnyOn(all.starts[k], tracks_[i])) continue;
-      areSearched[k] = true, known = all.starts[k].GetNumberOfPoints();
-      double x[kVekUnknowns];
-      for (int n = 0; n < kPlacesAlong; ++n)
-        if (FindStartBeside(all.onSupports[k], (n + 0.5) / kPlacesAlong, x)) all.starts[k].AddPoint(x);
-      marchFrom(k, known);
     }
   }
   table.reset();
@@ -225,7 +220,6 @@ void VekConnectComputer::LeaveToOtherEdges() {
   if (!commonEdge_ || inputInits_ || tracks_.empty() || IsEdgeSpine()) return;
   Neighbours all = FindNeighbours();
   if (all.edges.size() < 2) return;
-  all.areAllKnown = true;
   MarchFromEdges(all);
   if (!ShareWithIdleEdges(all)) LeaveOutSeparate(all), LeaveOutOthers(all), KeepShare(all);
 }
