@@ -164,6 +164,7 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
   const VekMathVector2D firstMove = (body == 0 ? 1 : -1) * way;
   if (firstMove[0] != lastMove_[0] || firstMove[1] != lastMove_[1])
     lastMove_ = firstMove, known_[0].clear(), known_[1].clear();
+  if (bodies_[body]->GetAcrossSlit(edge)) return std::array{edge.GetLow(), edge.GetHigh()};  // no border
   const double start = GetPosition(edge, t);
   const auto findKnown = [&](int side, double at) {
     return std::ranges::find_if(known_[side], [&](const Stretch& one) { return one.from <= at && at <= one.to; });
@@ -189,7 +190,7 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
   };
   double at = start;
   int side = body;
-  const size_t most = 2 * (stretches_[0].size() + stretches_[1].size()) + 4;
+  const size_t most = 2 * (stretches_[0].size() + stretches_[1].size()) + 16;
   while (runs.size() < most) {
     const VekClashBody& own = *bodies_[side];
     const VekClashBody& other = *bodies_[1 - side];
@@ -202,7 +203,8 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
     if (side == body && !runs.empty()) round = at + sense * std::fmod(sense * (start - at) + 2 * n, n);
     Run& run = runs.emplace_back(Run{side, at, at});
     double& reached = run.to;
-    while (reached != round) {
+    const VekClashEdge* across = nullptr;  // the other side of a slit that the outline has reached
+    while (reached != round && !across) {
       const double turns = n * std::floor(reached / n);
       const auto next = GetNext(side, reached - turns, sense);
       const bool isFormer = next && sense * (round - next->from - turns) > 0;
@@ -210,12 +212,15 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
       while (sense * (from - reached) > 0) {  // edge by edge: the next one may be known
         const double edgeEnd = sense > 0 ? std::floor(reached) + 1 : std::ceil(reached) - 1,
                      end = sense * (from - edgeEnd) > 0 ? edgeEnd : from;
+        const double index = sense > 0 ? edgeEnd - 1 : edgeEnd;
+        across = own.GetAcrossSlit(*own.GetEdges()[static_cast<size_t>(index - n * std::floor(index / n))]);
+        if (across) break;
         reached = Follow(side, reached, end, move);
         if (reached != end) break;
         const double place = reached - n * std::floor(reached / n);
         if (findKnown(side, place) != known_[side].end()) return keep();
       }
-      if (!isFormer || sense * (from - reached) > 0) break;
+      if (across || !isFormer || sense * (from - reached) > 0) break;
       const double to = next->to + turns;
       // What was parted may still touch where it began.
       for (const double end : {reached, std::midpoint(reached, to)})
@@ -226,6 +231,10 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
       reached = Follow(side, reached, to, move);
       if (reached != to) break;
       reached = to + sense * 1e-9;
+    }
+    if (across) {
+      at = std::fmod(across->GetIndex() + (sense > 0 ? 1 : 0), n);
+      continue;
     }
     if (reached == round) return std::nullopt;
     // On along the other outline.

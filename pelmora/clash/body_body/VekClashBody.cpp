@@ -5,6 +5,7 @@
 
 #include "VekBody.h"
 #include "VekClash2DContext.h"
+#include "VekClash2DFormerOverlaps.h"
 #include "VekClash2DStretches.h"
 #include "VekMathDirection2D.h"
 
@@ -53,7 +54,7 @@ void VekClashBody::Place() const {
     }
   }
   box_.SetEmpty(), vertices_.clear(), sides_.clear(), chains_.clear(), parts_.clear(), outline_.reset(),
-      isCurved_ = false;
+      acrossSlits_.clear(), isCurved_ = false;
   std::vector<VekMathBox> boxes;
   boxes.reserve(edges_.size());
   double area = 0;
@@ -98,6 +99,27 @@ const std::vector<VekClashBody::Part>& VekClashBody::GetParts() const {
   }
   partBoxes_ = std::make_unique<VekBoxTree>(boxes);
   return parts_;
+}
+
+const VekClashEdge* VekClashBody::GetAcrossSlit(const VekClashEdge& edge) const {
+  const auto& edges = GetEdges();
+  if (acrossSlits_.empty()) {
+    const double narrow = VekClash2DFormerOverlaps::kNarrow * context_.tolerance->Resolution();
+    acrossSlits_.resize(edges.size());
+    for (const auto& one : edges) {
+      if (one->GetType() != VekClashEdge::Line || one->GetLength() <= narrow) continue;
+      const VekMathPoint2D start = one->EvalPoint2D(one->GetFrom()), end = one->EvalPoint2D(one->GetTo());
+      double square = narrow * narrow;
+      boxes_->VisitNear(VekMathPoint(start[0], start[1], 0), 0, GetNumberOfEdges() - 1, square, [&](int i) {
+        const VekClashEdge& other = *edges[static_cast<size_t>(i)];
+        if (other.GetType() == VekClashEdge::Line && other.EvalPoint2D(other.GetTo()).DistanceTo(start) <= narrow &&
+            other.EvalPoint2D(other.GetFrom()).DistanceTo(end) <= narrow)
+          acrossSlits_[static_cast<size_t>(one->GetIndex())] = &other;
+        return true;
+      });
+    }
+  }
+  return acrossSlits_[static_cast<size_t>(edge.GetIndex())];
 }
 
 const VekClash2DStretches& VekClashBody::GetOutline() const {

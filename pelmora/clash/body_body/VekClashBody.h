@@ -55,6 +55,9 @@ class VekClashBody {
   const std::vector<Part>& GetParts() const;
   const VekBoxTree& GetPartBoxes() const { return GetParts(), *partBoxes_; }
   const VekClash2DStretches& GetOutline() const;  // all of it
+  // The other side of a slit that is as good as closed: through it an outline reaches a hole, and comes back. Null for
+  // all other edges.
+  const VekClashEdge* GetAcrossSlit(const VekClashEdge& edge) const;
 
   // The area that the loop encloses, to rounding: nothing lies on the loop.
   bool IsInLoop(const VekMathPoint2D& place) const;
@@ -108,6 +111,7 @@ class VekClashBody {
   mutable std::vector<Part> parts_;  // made by the first question
   mutable std::unique_ptr<VekBoxTree> partBoxes_;
   mutable std::shared_ptr<const VekClash2DStretches> outline_;
+  mutable std::vector<const VekClashEdge*> acrossSlits_;
   mutable VekMathBox box_;
   mutable bool isMatterLeft_ = true, isOutside_ = false;
 };
