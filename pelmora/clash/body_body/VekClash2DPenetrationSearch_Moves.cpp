@@ -217,8 +217,15 @@ void VekClash2DPenetrationSearch::Test(Seed& seed) {
   const Way& way = *seed.settled;
   const double length = way.move.Norm();
   const auto isSame = [&](const Way& other) { return (other.move - way.move).Norm() <= near; };
+  // A side of the region may come to lie on the other outline while another area has grown beneath it. Then it is out a
+  // hair farther on.
+  const auto leavesBorder = [&] {
+    constexpr double kHair = 4;  // times what is near
+    return LeavesBorder(way.move) ||
+           (rest_ == Rest::MayGrow && LeavesBorder((1 + kHair * near / length) * way.move));
+  };
   if (length > GetMost() || length < leastDepth_ - near || length <= tolerance.Resolution() ||
-      std::ranges::any_of(ways_, isSame) || !LeavesBorder(way.move))
+      std::ranges::any_of(ways_, isSame) || !leavesBorder())
     return;
   if (rest_ == Rest::MayGrow && newOverlaps_->Has(way.move)) {
     leastRefused_ = std::min(leastRefused_, length);
