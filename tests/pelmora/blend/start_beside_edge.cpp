@@ -670,6 +670,19 @@ TEST(StartBesideEdge, FindsEachFilletOnce) {
       {{{model.factory->CreateSphere(VekMathAxis(), 9), 1},
         {model.factory->CreateCylinder(VekMathAxis({7, 1, -1}, -x, -y, z), 7, -9, 9, 0, VekPIBY2), 1}},
        6,
+       2},
+      // Both fillets lie beside an edge that has none of its own.
+      {{{model.Plane({0, 4, 0}, {0, 5, 0}, {1, 4, 0}, -10, -10, 10, 10), -1},
+        {addCone(VekMathAxis({0, -2, 0}, z, -y, x), 11, VekPI / 4), -1}},
+       5,
+       2},
+      // The edge of two gutters leaves both and comes back, and the ball goes round outside all the way.
+      {{{model.factory->CreateCylinder(VekMathAxis({0, 0, 1}, z, z ^ aside, -aside), 4, -40, 40, -VekPIBY2, VekPIBY2),
+         -1},
+        {model.factory->CreateCylinder(VekMathAxis({-1, 0, 4}, -aside, z, (x + y) * std::sqrt(0.5)), 4, -40, 40, VekPI,
+                                       Vek2PI),
+         1}},
+       6,
        2}};
   for (const auto& [supports, radius, pieces] : cases) {
     VekConstantFilletTool ball(model.newest, radius);

@@ -754,6 +754,48 @@ TEST(ClashDepth, LeadsOutBesideOverlapsThatGrow) {
   EXPECT_NEAR(depths[1], std::hypot(0.5, 4), 1e-6);
 }
 
+// Through slits, the outline of a plate reaches its holes. They part nothing: neither what a bar overlaps beside the
+// second hole, nor what it comes to overlap above that.
+TEST(ClashDepth, TakesNoSlitForABorder) {
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody({{7, 5.5}, {22, 5.5}, {22, 7}, {7, 7}}), 0, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({{0, 0},   {0, 23},     {7, 23},     {7, 10},      {4, 10},    {4, 6},   {10, 6},
+                                 {10, 10}, {7.004, 10}, {7.004, 23}, {14, 23},     {14, 8},    {12, 8},  {12, 5},
+                                 {18, 5},  {18, 8},     {14.004, 8}, {14.004, 23}, {22.5, 23}, {22.5, 0}}),
+                 1, nullptr, 0, true);
+  clash->Run();
+  EXPECT_NEAR(FindDepth(*clash), 2.5, 1e-6);
+}
+
+// A bar overlaps both sides of a slot. It leaves one of them by going deeper into the other, until its top is level
+// with that of the plate.
+TEST(ClashDepth, LeadsOutAboveAnOverlapThatGrows) {
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody({{7.9, 8}, {9.4, 8}, {9.4, 18}, {7.9, 18}}), 0, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({{0, 0},
+                                 {20, 0},
+                                 {20, 19},
+                                 {8.4, 19},
+                                 {8.4, 11},
+                                 {15, 11},
+                                 {15, 5},
+                                 {2, 5},
+                                 {2, 11},
+                                 {8, 11},
+                                 {8, 19},
+                                 {0, 19}}),
+                 1, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+  std::ranges::sort(depths);
+  ASSERT_EQ(depths.size(), 2);
+  EXPECT_NEAR(depths[0], 0.1, 1e-6);
+  EXPECT_NEAR(depths[1], std::hypot(1, 1), 1e-6);
+}
+
 // Two forks lie across each other. A move past the corner of a crossing would only let the same prongs cross beside it.
 TEST(ClashDepth, PartsForksAtEachCrossing) {
   const Polygon forks[2] = {{{0, -5}, {8, -5}, {8, 17}, {6, 17}, {6, 0}, {2, 0}, {2, 17}, {0, 17}},
