@@ -46,8 +46,15 @@ struct VekConnectComputer::Neighbours {
   std::vector<VekMathSetOfPointsND> onSupports, starts;
   std::vector<int> firstStarts;  // how many of them a run for the edge begins with
   size_t named = 0;
+  std::vector<VekBlendTrack> own;  // what the run for the named edge has found: behind gaps that may be more
   std::vector<bool> areElsewhere;  // the tracks of other parts than the one that a place names; none: all are wanted
 
+  VekMathSetOfPointsND GetFirstStarts(size_t k) const {
+    VekMathSetOfPointsND first(starts[k].GetDimension());
+    for (int n = 0; n < std::min(std::max(1, firstStarts[k]), starts[k].GetNumberOfPoints()); ++n)
+      first.AddPoint(starts[k][n]);
+    return first;
+  }
   void Remove(size_t k) {
     const auto at = static_cast<std::ptrdiff_t>(k);
     edges.erase(edges.begin() + at), onSupports.erase(onSupports.begin() + at), starts.erase(starts.begin() + at);
@@ -77,12 +84,12 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   Neighbours all = FindNeighbours();
   if (all.edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
   if (all.edges.size() == 1 || EndsBesideOther(all.edges, all.named)) return;
-  const std::vector<VekBlendTrack> own = std::exchange(tracks_, {});
+  all.own = std::exchange(tracks_, {});
   MarchFromEdges(all);
   // The start may lie on the blend of another edge, where the supports touch nearby.
   double x[kVekUnknowns];
   VekMathSetOfPointsND middles(dimension_);
-  for (const VekBlendTrack& track : own) FindMiddleOf(track, x), middles.AddPoint(x);
+  for (const VekBlendTrack& track : all.own) FindMiddleOf(track, x), middles.AddPoint(x);
   if (ShareWithIdleEdges(all)) return;
   LeaveOutSeparate(all);
   LeaveOutOthers(all);
@@ -98,8 +105,9 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
       SpreadOverSeams(areThere);
       for (size_t k = 0; k < all.edges.size(); ++k) {
         std::vector<size_t> reached;
+        const VekMathSetOfPointsND first = all.GetFirstStarts(k);
         for (size_t i = 0; i < tracks_.size() && k != all.named; ++i)
-          if (IsAnyOn(all.starts[k], tracks_[i])) reached.push_back(i);
+          if (IsAnyOn(first, tracks_[i])) reached.push_back(i);
         if (std::any_of(reached.begin(), reached.end(), [&](size_t i) { return areThere[i]; }))
           for (const size_t i : reached) isNew = isNew || !areThere[i], areThere[i] = true;
       }
@@ -142,8 +150,15 @@ void VekConnectComputer::MarchFromEdges(Neighbours& all) {
       for (int n = 0; n < kPlacesAlong; ++n) addStart(k, (n + 0.5) / kPlacesAlong);
       marchFrom(k, known);
     }
-    // A run for the nearest edge finds it.
     const VekNearestEdge nearestEdge(all.edges);
+    for (const VekBlendTrack& track : all.own) {
+      double x[kVekUnknowns];
+      FindMiddleOf(track, x);
+      if (FindTrackThrough(x)) continue;
+      const size_t k = nearestEdge.Find(EvalMiddle(x), tolerance_.Resolution());
+      all.starts[k].AddPoint(x), marchFrom(k, all.starts[k].GetNumberOfPoints() - 1);
+    }
+    // A run for the nearest edge finds it.
     for (size_t i = 0; i < tracks_.size(); ++i) {
       const size_t k = nearestEdge.Find(FindMiddleOf(tracks_[i]), tolerance_.Resolution());
       if (IsAnyOn(all.starts[k], tracks_[i])) continue;
@@ -193,9 +208,8 @@ void VekConnectComputer::LeaveOutSeparate(Neighbours& all) {
           isRound = isRound && RunsRound(tracks_[i]);
       return isLeft || isRound != isClosed;
     };
-    VekMathSetOfPointsND first(dimension_);
-    for (int n = 0; n < std::max(1, all.firstStarts[k]); ++n) first.AddPoint(all.starts[k][n]);
-    if ((isClosed && !mayShare(first)) || (!DoesEdgeGoOn(all.onSupports[k]) && !mayShare(all.starts[k])))
+    if ((isClosed && !mayShare(all.GetFirstStarts(k))) ||
+        (!DoesEdgeGoOn(all.onSupports[k]) && !mayShare(all.starts[k])))
       RemoveTracks(areOwn), all.Remove(k);
   }
 }
