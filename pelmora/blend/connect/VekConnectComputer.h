@@ -454,11 +454,11 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<VekMathVector> FindBlendEnds() const;
   struct Neighbours;
   Neighbours FindNeighbours() const;
-  void MarchFromEdges(Neighbours& all);
+  void MarchFromEdges(Neighbours& all, const std::vector<VekBlendTrack>& own);
   void LeaveOutSeparate(Neighbours& all);
   void LeaveOutOthers(Neighbours& all);
   void KeepShare(const Neighbours& all);
-  bool ShareWithIdleEdges(const Neighbours& all);
+  std::vector<bool> AreBesideIdleEdge(const Neighbours& all) const;
   bool FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const;
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
   size_t FindNamed(const Edges& edges) const;

@@ -46,9 +46,9 @@ struct VekConnectComputer::Neighbours {
   std::vector<VekMathSetOfPointsND> onSupports, starts;
   std::vector<int> firstStarts;  // how many of them a run for the edge begins with
   size_t named = 0;
-  std::vector<VekBlendTrack> own;  // what the run for the named edge has found: behind gaps that may be more
   std::vector<bool> areElsewhere;  // the tracks of other parts than the one that a place names; none: all are wanted
 
+  bool IsNamedIdle() const { return starts[named].GetNumberOfPoints() == 0; }
   VekMathSetOfPointsND GetFirstStarts(size_t k) const {
     VekMathSetOfPointsND first(starts[k].GetDimension());
     for (int n = 0; n < std::min(std::max(1, firstStarts[k]), starts[k].GetNumberOfPoints()); ++n)
@@ -84,13 +84,14 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   Neighbours all = FindNeighbours();
   if (all.edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
   if (all.edges.size() == 1 || EndsBesideOther(all.edges, all.named)) return;
-  all.own = std::exchange(tracks_, {});
-  MarchFromEdges(all);
+  const std::vector<VekBlendTrack> own = std::exchange(tracks_, {});
+  MarchFromEdges(all, own);
   // The start may lie on the blend of another edge, where the supports touch nearby.
   double x[kVekUnknowns];
   VekMathSetOfPointsND middles(dimension_);
-  for (const VekBlendTrack& track : all.own) FindMiddleOf(track, x), middles.AddPoint(x);
-  if (ShareWithIdleEdges(all)) return;
+  for (const VekBlendTrack& track : own) FindMiddleOf(track, x), middles.AddPoint(x);
+  RemoveTracks(AreBesideIdleEdge(all));
+  if (all.IsNamedIdle()) return;
   LeaveOutSeparate(all);
   LeaveOutOthers(all);
   std::vector<bool> areThere;
@@ -129,9 +130,9 @@ void VekConnectComputer::KeepShare(const Neighbours& all) {
   if (isShared && owners.empty()) CutBesideEdge(all);
 }
 
-// Marches from all edges, and finds the whole blend where that leaves the supports: so the edges share out the same
-// tracks, whichever is named.
-void VekConnectComputer::MarchFromEdges(Neighbours& all) {
+// Marches from all edges, and from places all along them where the blend leaves the supports: so the edges share out
+// the same tracks, whichever is named. `own`: what the run for the named edge has found; behind gaps that may be more.
+void VekConnectComputer::MarchFromEdges(Neighbours& all, const std::vector<VekBlendTrack>& own) {
   constexpr int kPlacesAlong = 16;  // an edge whose blend has gaps
   VekMathSetOfPointsND starts(dimension_);
   const auto marchFrom = [&](size_t edge, int first) {
@@ -151,7 +152,7 @@ void VekConnectComputer::MarchFromEdges(Neighbours& all) {
       marchFrom(k, known);
     }
     const VekNearestEdge nearestEdge(all.edges);
-    for (const VekBlendTrack& track : all.own) {
+    for (const VekBlendTrack& track : own) {
       double x[kVekUnknowns];
       FindMiddleOf(track, x);
       if (FindTrackThrough(x)) continue;
@@ -173,21 +174,19 @@ void VekConnectComputer::MarchFromEdges(Neighbours& all) {
 }
 
 // An edge from which no march gets to any blend has what lies beside it, unless a march from another edge begins there.
-// Returns whether the named edge is such a one, and removes what belongs to the others.
-bool VekConnectComputer::ShareWithIdleEdges(const Neighbours& all) {
+// Returns which tracks belong to such an edge, or to any but the named one when that is such an edge itself.
+std::vector<bool> VekConnectComputer::AreBesideIdleEdge(const Neighbours& all) const {
   const VekNearestEdge nearestEdge(all.edges);
-  const bool isIdle = all.starts[all.named].GetNumberOfPoints() == 0;
   std::vector<bool> areUnwanted;
   for (const VekBlendTrack& track : tracks_) {
     const size_t nearest = nearestEdge.Find(FindMiddleOf(track), tolerance_.Resolution());
-    const bool isBesideIdle = all.starts[nearest].GetNumberOfPoints() == 0 &&
-                              std::none_of(all.starts.begin(), all.starts.end(),
-                                           [&](const VekMathSetOfPointsND& starts) { return IsAnyOn(starts, track); });
+    const bool isBeside = all.starts[nearest].GetNumberOfPoints() == 0 &&
+                          std::none_of(all.starts.begin(), all.starts.end(),
+                                       [&](const VekMathSetOfPointsND& starts) { return IsAnyOn(starts, track); });
     const bool isRing = !researchLoop_ && track.startDiagnostic == VekMathStopByStartingPoint;
-    areUnwanted.push_back(isIdle ? !isBesideIdle || nearest != all.named || isRing : isBesideIdle);
+    areUnwanted.push_back(all.IsNamedIdle() ? !isBeside || nearest != all.named || isRing : isBeside);
   }
-  RemoveTracks(areUnwanted);
-  return isIdle;
+  return areUnwanted;
 }
 
 // The blend of an edge may stay beside it from end to end, or all round. Then the run for that edge looks for no
@@ -234,8 +233,9 @@ void VekConnectComputer::LeaveToOtherEdges() {
   if (!commonEdge_ || inputInits_ || tracks_.empty() || IsEdgeSpine()) return;
   Neighbours all = FindNeighbours();
   if (all.edges.size() < 2) return;
-  MarchFromEdges(all);
-  if (!ShareWithIdleEdges(all)) LeaveOutSeparate(all), LeaveOutOthers(all), KeepShare(all);
+  MarchFromEdges(all, {});
+  RemoveTracks(AreBesideIdleEdge(all));
+  if (!all.IsNamedIdle()) LeaveOutSeparate(all), LeaveOutOthers(all), KeepShare(all);
 }
 
 // A ball that is too large to go round an edge may roll on to another one, which lies apart from it. The edges may lie

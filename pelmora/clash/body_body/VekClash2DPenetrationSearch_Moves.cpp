@@ -218,11 +218,14 @@ void VekClash2DPenetrationSearch::Test(Seed& seed) {
   const double length = way.move.Norm();
   const auto isSame = [&](const Way& other) { return (other.move - way.move).Norm() <= near; };
   // A side of the region may come to lie on the other outline while another area has grown beneath it. Then it is out a
-  // hair farther on.
+  // hair farther on. What goes on behind a slit is no other area.
+  const auto endsAtSlit = [&](int k) {
+    return std::ranges::any_of(pieces_[k], [&](const Piece& one) { return bodies_[k]->GetAcrossSlit(*one.edge); });
+  };
   const auto leavesBorder = [&] {
     constexpr double kHair = 4;  // times what is near
-    return LeavesBorder(way.move) ||
-           (rest_ == Rest::MayGrow && LeavesBorder((1 + kHair * near / length) * way.move));
+    return LeavesBorder(way.move) || (rest_ == Rest::MayGrow && !endsAtSlit(0) && !endsAtSlit(1) &&
+                                      LeavesBorder((1 + kHair * near / length) * way.move));
   };
   if (length > GetMost() || length < leastDepth_ - near || length <= tolerance.Resolution() ||
       std::ranges::any_of(ways_, isSame) || !leavesBorder())
