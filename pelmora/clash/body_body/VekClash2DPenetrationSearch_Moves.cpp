@@ -219,12 +219,12 @@ void VekClash2DPenetrationSearch::Test(Seed& seed) {
   const auto isSame = [&](const Way& other) { return (other.move - way.move).Norm() <= near; };
   // A side of the region may come to lie on the other outline while another area has grown beneath it. Then it is out a
   // hair farther on. What goes on behind a slit is no other area.
-  const auto endsAtSlit = [&](int k) {
-    return std::ranges::any_of(pieces_[k], [&](const Piece& one) { return bodies_[k]->GetAcrossSlit(*one.edge); });
+  const auto hasSlit = [](const VekClashBody* body) {
+    return std::ranges::any_of(body->GetEdges(), [&](const auto& edge) { return body->GetAcrossSlit(*edge); });
   };
   const auto leavesBorder = [&] {
     constexpr double kHair = 4;  // times what is near
-    return LeavesBorder(way.move) || (rest_ == Rest::MayGrow && !endsAtSlit(0) && !endsAtSlit(1) &&
+    return LeavesBorder(way.move) || (rest_ == Rest::MayGrow && std::ranges::none_of(bodies_, hasSlit) &&
                                       LeavesBorder((1 + kHair * near / length) * way.move));
   };
   if (length > GetMost() || length < leastDepth_ - near || length <= tolerance.Resolution() ||
