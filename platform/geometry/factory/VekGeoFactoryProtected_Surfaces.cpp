@@ -76,12 +76,17 @@ void CheckRows(const VekBlendRows& rows) {
   }
 }
 
-// Supports and contacts may be missing (a blend without history), but not foreign.
+// Geometry that a blend may do without: it may be missing, but not foreign.
+template <class T>
+T* Checked(const VekGeoFactory* factory, T* object) {
+  if (object) Belongs(factory, object);
+  return object;
+}
+
+// Without history, a blend has no supports and contacts.
 VekBlendSupport CheckSupport(const VekGeoFactory* factory, VekGeometry* support, int orientation,
                              VekGeometry* contact) {
-  if (support) Belongs(factory, support);
-  if (contact) Belongs(factory, contact);
-  return {support, orientation < 0 ? -1 : 1, contact};
+  return {Checked(factory, support), orientation < 0 ? -1 : 1, Checked(factory, contact)};
 }
 
 // The unit normal of a support at a point of it; false when the support is no surface or the point is not on it.
@@ -156,29 +161,20 @@ int FindOrientation(const VekSurface* blend, const VekBlendRows& rows, const std
   return 1;
 }
 
-struct FilletOrder {
-  VekBlendRows rows;
-  std::vector<VekBlendSupport> sides;
-  VekFilletDescription description;
-  bool mayBeCanonical = false;
-};
-
-VekFilletSurface* CreateFillet(VekGeoFactory* factory, const FilletOrder& order, int& orientation) {
-  CheckRows(order.rows);
-  if (order.rows.params->GetNumberOfPoints() < 2) return nullptr;
-  Carrier carrier(VekFilletSurface::CreateCarrier(factory->GetImplicitFactory(), order.rows, order.description.radius,
-                                                  order.mayBeCanonical));
+// `mayBeCanonical`: the sections may be those of a cylinder, a torus or a sphere.
+VekFilletSurface* CreateFillet(VekGeoFactory* factory, const VekBlendRows& rows, std::vector<VekBlendSupport> sides,
+                               const VekFilletDescription& description, bool mayBeCanonical, int& orientation) {
+  RequireFinite({description.radius, description.chord});
+  CheckRows(rows);
+  if (rows.params->GetNumberOfPoints() < 2) return nullptr;
+  Carrier carrier(
+      VekFilletSurface::CreateCarrier(factory->GetImplicitFactory(), rows, description.radius, mayBeCanonical));
   if (!carrier.Get()) return nullptr;
   VekFilletSurface* const surface =
-      carrier.Keep(VekMakeGeometry<VekFilletSurface>(factory, carrier.Get(), order.sides, &order.description));
+      carrier.Keep(VekMakeGeometry<VekFilletSurface>(factory, carrier.Get(), sides, &description));
   Carrier whole(surface);
-  orientation = FindOrientation(surface, order.rows, order.sides);
+  orientation = FindOrientation(surface, rows, sides);
   return whole.Keep(surface);
-}
-
-template <class T>
-void CheckOptional(const VekGeoFactory* factory, T* object) {
-  if (object) Belongs(factory, object);
 }
 
 }  // namespace
@@ -280,15 +276,11 @@ VekFilletSurface* VekGeoFactoryProtected::CreateFilletSurface(
     const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, double radius, VekGeometry* s1,
     VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2, int& orientation, int deformed0,
     int deformed1) {
-  FilletOrder order;
-  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle};
-  order.sides = {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)};
-  RequireFinite({radius});
-  order.description.kind = radius == -1 ? 9 : 1;
-  order.description.config = config;
-  order.description.radius = radius;
-  order.mayBeCanonical = !deformed0 && !deformed1;  // deformed ends are no circles of the radius
-  return CreateFillet(factory_, order, orientation);
+  // Deformed ends are no circles of the radius.
+  return CreateFillet(factory_, {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle},
+                      {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)},
+                      {.kind = radius == -1 ? 9 : 1, .config = config, .radius = radius}, !deformed0 && !deformed1,
+                      orientation);
 }
 
 VekFilletSurface* VekGeoFactoryProtected::CreateFilletSurface(
@@ -296,31 +288,23 @@ VekFilletSurface* VekGeoFactoryProtected::CreateFilletSurface(
     const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, VekCurve* spine, VekLaw* radius,
     VekLaw* mapping, VekGeometry* s1, VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2,
     int& orientation, int g1, int iSpine) {
-  CheckOptional(factory_, spine), CheckOptional(factory_, radius), CheckOptional(factory_, mapping);
-  FilletOrder order;
-  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine};
-  order.sides = {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)};
-  order.description.kind = g1 ? 6 : 0;
-  order.description.config = config;
-  order.description.spine = spine;
-  order.description.firstLaw = radius;
-  order.description.secondLaw = mapping;
-  return CreateFillet(factory_, order, orientation);
+  return CreateFillet(factory_, {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine},
+                      {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)},
+                      {.kind = g1 ? 6 : 0,
+                       .config = config,
+                       .spine = Checked(factory_, spine),
+                       .firstLaw = Checked(factory_, radius),
+                       .secondLaw = Checked(factory_, mapping)},
+                      false, orientation);
 }
 
 VekFilletSurface* VekGeoFactoryProtected::CreateChordalFilletSurface(
     const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
     const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, double chord, VekGeometry* s1,
     VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2, int& orientation) {
-  FilletOrder order;
-  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle};
-  order.sides = {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)};
-  RequireFinite({chord});
-  order.description.kind = 7;
-  order.description.config = config;
-  order.description.chord = chord;
-  order.mayBeCanonical = true;
-  return CreateFillet(factory_, order, orientation);
+  return CreateFillet(factory_, {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle},
+                      {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)},
+                      {.kind = 7, .config = config, .chord = chord}, true, orientation);
 }
 
 VekFilletSurface* VekGeoFactoryProtected::CreateChordalFilletSurface(
@@ -328,16 +312,14 @@ VekFilletSurface* VekGeoFactoryProtected::CreateChordalFilletSurface(
     const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, VekCurve* spine, VekLaw* chord,
     VekLaw* mapping, VekGeometry* s1, VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2,
     int& orientation, int iSpine) {
-  CheckOptional(factory_, spine), CheckOptional(factory_, chord), CheckOptional(factory_, mapping);
-  FilletOrder order;
-  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine};
-  order.sides = {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)};
-  order.description.kind = 8;
-  order.description.config = config;
-  order.description.spine = spine;
-  order.description.firstLaw = chord;
-  order.description.secondLaw = mapping;
-  return CreateFillet(factory_, order, orientation);
+  return CreateFillet(factory_, {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine},
+                      {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)},
+                      {.kind = 8,
+                       .config = config,
+                       .spine = Checked(factory_, spine),
+                       .firstLaw = Checked(factory_, chord),
+                       .secondLaw = Checked(factory_, mapping)},
+                      false, orientation);
 }
 
 VekFilletSurface* VekGeoFactoryProtected::CreateTriTangentFilletSurface(
@@ -345,13 +327,10 @@ VekFilletSurface* VekGeoFactoryProtected::CreateTriTangentFilletSurface(
     const VekMathSetOfPointsND& d2, int iP1, int iMiddle, int iC, int iHalfAngle, short config, VekSurface* s1,
     VekSurface* s2, VekSurface* s3, int o1, int o2, int o3, VekPCurve* c1, VekPCurve* c2, VekPCurve* c3,
     int& orientation) {
-  FilletOrder order;
-  order.rows = {&params, &values, &d1, &d2, iP1, iMiddle, iC, iHalfAngle};
-  order.sides = {CheckSupport(factory_, s1, o1, c1), CheckSupport(factory_, s2, o2, c2),
-                 CheckSupport(factory_, s3, o3, c3)};
-  order.description.kind = 2;
-  order.description.config = config;
-  return CreateFillet(factory_, order, orientation);
+  return CreateFillet(
+      factory_, {&params, &values, &d1, &d2, iP1, iMiddle, iC, iHalfAngle},
+      {CheckSupport(factory_, s1, o1, c1), CheckSupport(factory_, s2, o2, c2), CheckSupport(factory_, s3, o3, c3)},
+      {.kind = 2, .config = config}, false, orientation);
 }
 
 VekFilletSurface* VekGeoFactoryProtected::CreateSweepCircleSurface(
@@ -359,17 +338,9 @@ VekFilletSurface* VekGeoFactoryProtected::CreateSweepCircleSurface(
     const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, double radius, VekCurve* spine,
     VekGeometry* s1, VekGeometry* s2, int o1, int o2, VekGeometry* guide1, VekGeometry* guide2, int& status,
     int iSpine) {
-  CheckOptional(factory_, spine);
-  FilletOrder order;
-  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine};
-  order.sides = {CheckSupport(factory_, s1, o1, guide1), CheckSupport(factory_, s2, o2, guide2)};
-  RequireFinite({radius});
-  order.description.kind = 4;
-  order.description.config = config;
-  order.description.radius = radius;
-  order.description.spine = spine;
-  order.mayBeCanonical = true;
-  return CreateFillet(factory_, order, status);
+  return CreateFillet(factory_, {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine},
+                      {CheckSupport(factory_, s1, o1, guide1), CheckSupport(factory_, s2, o2, guide2)},
+                      {.kind = 4, .config = config, .radius = radius, .spine = Checked(factory_, spine)}, true, status);
 }
 
 VekFilletSurface* VekGeoFactoryProtected::CreateSweepCircleSurface(
@@ -377,18 +348,15 @@ VekFilletSurface* VekGeoFactoryProtected::CreateSweepCircleSurface(
     const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, VekCurve* spine,
     VekCurve* radiusSpine, VekLaw* radius, VekLaw* mapping, VekGeometry* s1, VekGeometry* s2, int o1, int o2,
     VekGeometry* guide1, VekGeometry* guide2, int& status, int iSpine) {
-  CheckOptional(factory_, spine), CheckOptional(factory_, radiusSpine);
-  CheckOptional(factory_, radius), CheckOptional(factory_, mapping);
-  FilletOrder order;
-  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine};
-  order.sides = {CheckSupport(factory_, s1, o1, guide1), CheckSupport(factory_, s2, o2, guide2)};
-  order.description.kind = 3;
-  order.description.config = config;
-  order.description.spine = spine;
-  order.description.secondCurve = radiusSpine;
-  order.description.firstLaw = radius;
-  order.description.secondLaw = mapping;
-  return CreateFillet(factory_, order, status);
+  return CreateFillet(factory_, {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine},
+                      {CheckSupport(factory_, s1, o1, guide1), CheckSupport(factory_, s2, o2, guide2)},
+                      {.kind = 3,
+                       .config = config,
+                       .spine = Checked(factory_, spine),
+                       .secondCurve = Checked(factory_, radiusSpine),
+                       .firstLaw = Checked(factory_, radius),
+                       .secondLaw = Checked(factory_, mapping)},
+                      false, status);
 }
 
 VekChamferSurface* VekGeoFactoryProtected::CreateChamferSurface(
@@ -412,10 +380,10 @@ VekSweepSegmentSurface* VekGeoFactoryProtected::CreateSweepSegmentSurface(
   if (VekReportIf(!data.params || !data.values || !data.d1 || !data.d2)) return nullptr;
   const VekBlendRows rows{data.params, data.values, data.d1, data.d2, data.i1, data.i2};
   CheckRows(rows);
-  CheckOptional(factory_, data.spine);
+  VekCurve* const spine = Checked(factory_, data.spine);
   std::vector<VekBlendSupport> sides = {CheckSupport(factory_, data.support1, data.orientation1, data.joining1),
                                         CheckSupport(factory_, data.support2, data.orientation2, data.joining2)};
   if (data.params->GetNumberOfPoints() < 2) return nullptr;
   Carrier carrier(VekMakeGeometry<VekGenericRuledSurface>(factory_->GetImplicitFactory(), rows));
-  return carrier.Keep(VekMakeGeometry<VekSweepSegmentSurface>(factory_, carrier.Get(), std::move(sides), data.spine));
+  return carrier.Keep(VekMakeGeometry<VekSweepSegmentSurface>(factory_, carrier.Get(), std::move(sides), spine));
 }

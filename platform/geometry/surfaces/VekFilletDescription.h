@@ -23,8 +23,8 @@ class PELMORA_EXPORT VekFilletDescription {
   int kind = 1;
   int config = 1;  // 1 ordinary, 2 and 4 border on support 1 or 2 is a point, 32 sphere-like, 128 resampled
   double radius = 0, chord = 0;
-  VekGeometryUse<VekCurve> spine, secondCurve;
-  VekGeometryUse<VekLaw> firstLaw, secondLaw;  // radius or chord; mapping
+  VekGeometryUse<VekCurve> spine = {}, secondCurve = {};
+  VekGeometryUse<VekLaw> firstLaw = {}, secondLaw = {};  // radius or chord; mapping
   double lawUnit = 1;  // the length that is 1 in the laws: another one after the model was scaled
-  VekGeometryUse<VekSurface> baseSurface;
+  VekGeometryUse<VekSurface> baseSurface = {};
 };
