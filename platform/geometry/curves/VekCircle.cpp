@@ -1,7 +1,5 @@
 #include "VekCircle.h"
 
-#include "VekGeometryKind.h"
-#include "VekGeometryReader.h"
 #include "VekMathCircle.h"
 
 VekCircle::VekCircle(VekGeoFactory* holder, const VekMathPoint& center, const VekMathVector& first,
@@ -20,12 +18,3 @@ void VekCircle::SetRadius(double radius) {
 VekMathCurve* VekCircle::CreateMathCurve() const {
   return new VekMathCircle(center_, first_, second_, GetRadius(), 1 / GetRadius());
 }
-
-static VekGeometry* Read(VekGeometryReader& in) {
-  const VekMathPoint center = in.Point();
-  const VekMathVector first = in.Vector(), second = in.Vector();
-  const double radius = in.Number();
-  const auto [start, end] = in.Range();
-  return in.Make<VekCircle>(center, first, second, radius, start, end);
-}
-static const VekGeometryKind kind(VekCircle::kType, "VekCircle", &Read);

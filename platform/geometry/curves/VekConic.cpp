@@ -3,12 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCircle.h"
 #include "VekCurveEquations.h"
+#include "VekEllipse.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekGeometryKind.h"
+#include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
+#include "VekHyperbola.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathInterval.h"
+#include "VekParabola.h"
 #include "VekTolerance.h"
 
 VekConic::VekConic(VekGeoFactory* holder, const VekMathPoint& center, const VekMathVector& first,
@@ -103,3 +109,21 @@ void VekConic::Write(VekGeometryWriter& out) const {
   out.Range(start_, end_,
             shape_.GetKind() == VekConicShape::kParabola ? VekGeometryWriter::kLength : VekGeometryWriter::kRatio);
 }
+
+// `kSizes`: 2 for a conic with two radii, else 1.
+template <class Conic, int kSizes>
+static VekGeometry* Read(VekGeometryReader& in) {
+  const VekMathPoint center = in.Point();
+  const VekMathVector first = in.Vector(), second = in.Vector();
+  double sizes[kSizes];
+  in.Numbers(sizes, kSizes);
+  const auto [start, end] = in.Range();
+  if constexpr (kSizes == 2)
+    return in.Make<Conic>(center, first, second, sizes[0], sizes[1], start, end);
+  else
+    return in.Make<Conic>(center, first, second, sizes[0], start, end);
+}
+static const VekGeometryKind kinds[] = {{VekCircle::kType, "VekCircle", &Read<VekCircle, 1>},
+                                        {VekEllipse::kType, "VekEllipse", &Read<VekEllipse, 2>},
+                                        {VekHyperbola::kType, "VekHyperbola", &Read<VekHyperbola, 2>},
+                                        {VekParabola::kType, "VekParabola", &Read<VekParabola, 1>}};

@@ -3,8 +3,6 @@
 #include <cmath>
 
 #include "VekCircle.h"
-#include "VekGeometryKind.h"
-#include "VekGeometryReader.h"
 #include "VekMathCircle.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
@@ -65,12 +63,3 @@ VekPCurve* VekPCircle::CreateTransformed(VekGeoFactory* factory, VekSurface* tar
   paramMap.SetCoef(sense * radius / GetRadius(), radius * turn);
   return VekMakeGeometry<VekPCircle>(factory, target, frame, radius, std::min(a, b), std::max(a, b));
 }
-
-static VekGeometry* Read(VekGeometryReader& in) {
-  auto* surface = in.Reference<VekSurface>();
-  const VekPConicFrame frame = VekPConicFrame::Read(in);
-  const double radius = in.Number();
-  const auto [start, end] = in.Range();
-  return in.Make<VekPCircle>(surface, frame, radius, start, end);
-}
-static const VekGeometryKind kind(VekPCircle::kType, "VekPCircle", &Read);

@@ -5,12 +5,17 @@
 
 #include "VekCurveEquations.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathAxis2D.h"
 #include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekMathTransformation2D.h"
+#include "VekPCircle.h"
+#include "VekPEllipse.h"
+#include "VekPHyperbola.h"
+#include "VekPParabola.h"
 #include "VekSurParam.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -142,3 +147,21 @@ void VekPConic::Write(VekGeometryWriter& out) const {
   out.Range(start_, end_,
             shape_.GetKind() == VekConicShape::kParabola ? VekGeometryWriter::kLength : VekGeometryWriter::kRatio);
 }
+
+// `kSizes`: 2 for a conic with two radii, else 1.
+template <class Conic, int kSizes>
+static VekGeometry* Read(VekGeometryReader& in) {
+  auto* surface = in.Reference<VekSurface>();
+  const VekPConicFrame frame = VekPConicFrame::Read(in);
+  double sizes[kSizes];
+  in.Numbers(sizes, kSizes);
+  const auto [start, end] = in.Range();
+  if constexpr (kSizes == 2)
+    return in.Make<Conic>(surface, frame, sizes[0], sizes[1], start, end);
+  else
+    return in.Make<Conic>(surface, frame, sizes[0], start, end);
+}
+static const VekGeometryKind kinds[] = {{VekPCircle::kType, "VekPCircle", &Read<VekPCircle, 1>},
+                                        {VekPEllipse::kType, "VekPEllipse", &Read<VekPEllipse, 2>},
+                                        {VekPHyperbola::kType, "VekPHyperbola", &Read<VekPHyperbola, 2>},
+                                        {VekPParabola::kType, "VekPParabola", &Read<VekPParabola, 1>}};

@@ -3,8 +3,6 @@
 #include <cmath>
 
 #include "VekEllipse.h"
-#include "VekGeometryKind.h"
-#include "VekGeometryReader.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekSurface.h"
@@ -60,12 +58,3 @@ VekPCurve* VekPEllipse::CreateTransformed(VekGeoFactory* factory, VekSurface* ta
   return CreateFromAxes(factory, target, image, GetLimits().GetLowParam() / unit, GetLimits().GetHighParam() / unit,
                         unit, paramMap);
 }
-
-static VekGeometry* Read(VekGeometryReader& in) {
-  auto* surface = in.Reference<VekSurface>();
-  const VekPConicFrame frame = VekPConicFrame::Read(in);
-  const double a = in.Number(), b = in.Number();
-  const auto [start, end] = in.Range();
-  return in.Make<VekPEllipse>(surface, frame, a, b, start, end);
-}
-static const VekGeometryKind kind(VekPEllipse::kType, "VekPEllipse", &Read);

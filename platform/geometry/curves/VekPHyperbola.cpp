@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "VekGeometryKind.h"
-#include "VekGeometryReader.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekSurface.h"
@@ -38,12 +36,3 @@ VekPCurve* VekPHyperbola::CreateTransformed(VekGeoFactory* factory, VekSurface* 
   paramMap.SetCoef(unit / shape_.GetUnit(), -unit * shift);
   return curve;
 }
-
-static VekGeometry* Read(VekGeometryReader& in) {
-  auto* surface = in.Reference<VekSurface>();
-  const VekPConicFrame frame = VekPConicFrame::Read(in);
-  const double a = in.Number(), b = in.Number();
-  const auto [start, end] = in.Range();
-  return in.Make<VekPHyperbola>(surface, frame, a, b, start, end);
-}
-static const VekGeometryKind kind(VekPHyperbola::kType, "VekPHyperbola", &Read);

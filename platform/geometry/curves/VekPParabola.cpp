@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "VekGeometryKind.h"
-#include "VekGeometryReader.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekSurface.h"
@@ -34,12 +32,3 @@ VekPCurve* VekPParabola::CreateTransformed(VekGeoFactory* factory, VekSurface* t
   return VekMakeGeometry<VekPParabola>(factory, target, frame, 0.5 * speed * speed / bend, speed * (start_ - vertex),
                                        speed * (end_ - vertex));
 }
-
-static VekGeometry* Read(VekGeometryReader& in) {
-  auto* surface = in.Reference<VekSurface>();
-  const VekPConicFrame frame = VekPConicFrame::Read(in);
-  const double focalParam = in.Number();
-  const auto [start, end] = in.Range();
-  return in.Make<VekPParabola>(surface, frame, focalParam, start, end);
-}
-static const VekGeometryKind kind(VekPParabola::kType, "VekPParabola", &Read);
