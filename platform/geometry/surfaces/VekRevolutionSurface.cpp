@@ -153,59 +153,25 @@ void VekRevolutionSurface::EvalJet(int i, int, const VekMathInterval& u, const V
   TurnJet(profile, v, order, jet);
 }
 
-void VekRevolutionSurface::TurnJet(const double (*profile)[3], double v, int order, double* jet) const {
-  const VekMathPoint& o = axis_.GetOrigin();
-  VekMathVector x, y, z;
-  axis_.GetDirections(x, y, z);
-  const double theta = mapV_.ToNatural(v), cosine = std::cos(theta), sine = std::sin(theta);
-  double powers[6] = {1};
-  for (int k = 1; k <= order; ++k) powers[k] = powers[k - 1] / (mapV_.unit * k);
-  for (int a = 0; a <= order; ++a) {
-    double p[3], local[3];
-    for (int c = 0; c < 3; ++c) p[c] = profile[a][c] - (a == 0 ? o[c] : 0);
-    for (int c = 0; c < 3; ++c)
-      local[c] = p[0] * (c == 0   ? x
-                         : c == 1 ? y
-                                  : z)[0] +
-                 p[1] * (c == 0   ? x
-                         : c == 1 ? y
-                                  : z)[1] +
-                 p[2] * (c == 0   ? x
-                         : c == 1 ? y
-                                  : z)[2];
-    for (int b = 0; a + b <= order; ++b) {
-      double c, s;
-      Turn(b, cosine, sine, c, s);
-      const double alongX = powers[b] * (c * local[0] - s * local[1]),
-                   alongY = powers[b] * (s * local[0] + c * local[1]);
-      double* const out = jet + 3 * VekJetIndex(a, b);
-      for (int k = 0; k < 3; ++k)
-        out[k] = alongX * x[k] + alongY * y[k] + (b == 0 ? local[2] * z[k] : 0) + (a + b == 0 ? o[k] : 0);
-    }
-  }
-}
-
-void VekRevolutionSurface::TurnJet(const VekMathInterval (*profile)[3], const VekMathInterval& v, int order,
-                                   VekMathInterval* jet) const {
-  const VekMathPoint& o = axis_.GetOrigin();
+template <class T>
+static void TurnProfile(const VekMathAxis& axis, const T (*profile)[3], const T& cosine, const T& sine, double unit,
+                        int order, T* jet) {
+  const VekMathPoint& o = axis.GetOrigin();
   VekMathVector axes[3];
-  axis_.GetDirections(axes[0], axes[1], axes[2]);
-  const double t0 = mapV_.ToNatural(v.GetMin()), t1 = mapV_.ToNatural(v.GetMax());
-  const VekMathInterval cosine = CosineOver(t0, t1), sine = CosineOver(t0 - VekPIBY2, t1 - VekPIBY2);
+  axis.GetDirections(axes[0], axes[1], axes[2]);
   double powers[6] = {1};
-  for (int k = 1; k <= order; ++k) powers[k] = powers[k - 1] / (mapV_.unit * k);
+  for (int k = 1; k <= order; ++k) powers[k] = powers[k - 1] / (unit * k);
   for (int a = 0; a <= order; ++a) {
-    VekMathInterval local[3];
+    T local[3];
     for (int c = 0; c < 3; ++c) {
-      local[c] = VekMathInterval();
+      local[c] = T();
       for (int k = 0; k < 3; ++k) local[c] = local[c] + axes[c][k] * (a == 0 ? profile[a][k] - o[k] : profile[a][k]);
     }
     for (int b = 0; a + b <= order; ++b) {
-      VekMathInterval c, s;
+      T c, s;
       Turn(b, cosine, sine, c, s);
-      const VekMathInterval alongX = powers[b] * (c * local[0] - s * local[1]);
-      const VekMathInterval alongY = powers[b] * (s * local[0] + c * local[1]);
-      VekMathInterval* const out = jet + 3 * VekJetIndex(a, b);
+      const T alongX = powers[b] * (c * local[0] - s * local[1]), alongY = powers[b] * (s * local[0] + c * local[1]);
+      T* const out = jet + 3 * VekJetIndex(a, b);
       for (int k = 0; k < 3; ++k) {
         out[k] = axes[0][k] * alongX + axes[1][k] * alongY;
         if (b == 0) out[k] = out[k] + axes[2][k] * local[2];
@@ -213,6 +179,16 @@ void VekRevolutionSurface::TurnJet(const VekMathInterval (*profile)[3], const Ve
       }
     }
   }
+}
+
+void VekRevolutionSurface::TurnJet(const double (*profile)[3], double v, int order, double* jet) const {
+  const double theta = mapV_.ToNatural(v);
+  TurnProfile(axis_, profile, std::cos(theta), std::sin(theta), mapV_.unit, order, jet);
+}
+void VekRevolutionSurface::TurnJet(const VekMathInterval (*profile)[3], const VekMathInterval& v, int order,
+                                   VekMathInterval* jet) const {
+  const double t0 = mapV_.ToNatural(v.GetMin()), t1 = mapV_.ToNatural(v.GetMax());
+  TurnProfile(axis_, profile, CosineOver(t0, t1), CosineOver(t0 - VekPIBY2, t1 - VekPIBY2), mapV_.unit, order, jet);
 }
 
 VekCurve* VekRevolutionSurface::CreateIsoParametricCurve(int kind, const VekSurParam& param,
