@@ -357,6 +357,12 @@ VekCurve* VekCanonicalSurface::CreateIsoParametricCurve(int kind, const VekSurPa
   return factory->CreateLine(at(b0), at(b1));
 }
 
+double VekCanonicalSurface::RequireRadius(double radius) {
+  if (!(radius > 0) || !std::isfinite(radius))
+    VekGeometricObjectsInputError::Raise("The radius of a surface is not above 0");
+  return radius;
+}
+
 void VekCanonicalSurface::WriteFrame(VekGeometryWriter& out) const {
   VekMathVector x, y, z;
   axis_.GetDirections(x, y, z);

@@ -62,6 +62,7 @@ class PELMORA_EXPORT VekCanonicalSurface : public VekSurface {
   void Redefine(const VekMathAxis& axis, const Meridian& meridian);      // changes the shape in place
   void SetUnitU(double unit);                                            // keeps the shape, rescales u
   bool HasExactImages() const override { return true; }
+  static double RequireRadius(double radius);  // returns it; one that is not above 0 raises the input error
   void WriteFrame(VekGeometryWriter& out) const;
   static VekCanonicalExtent ReadFrame(VekGeometryReader& in, VekMathAxis& axis);
 

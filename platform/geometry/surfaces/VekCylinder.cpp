@@ -1,35 +1,24 @@
 #include "VekCylinder.h"
 
-#include <cmath>
-
 #include "VekCanonicalImplicitEquation.h"
-#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekTolerance.h"
 
-namespace {
-double Checked(double radius) {
-  if (!(radius > 0) || !std::isfinite(radius))
-    VekGeometricObjectsInputError::Raise("The radius of a cylinder is not above 0");
-  return radius;
-}
-}  // namespace
-
 VekCylinder::VekCylinder(VekGeoFactory* holder, const VekMathAxis& axis, double radius, double h0, double h1, double a0,
                          double a1)
-    : VekCanonicalSurface(holder, axis, {Checked(radius), 0, 0, 1}, {radius, 0}, {1, 0}, a0, a1, h0, h1,
+    : VekCanonicalSurface(holder, axis, {RequireRadius(radius), 0, 0, 1}, {radius, 0}, {1, 0}, a0, a1, h0, h1,
                           -ToleranceOf(holder).ModelSize(), ToleranceOf(holder).ModelSize()) {}
 
 VekCylinder::VekCylinder(VekGeoFactory* holder, const VekCylinder& model, double radius)
-    : VekCanonicalSurface(holder, model.axis_, {Checked(radius), 0, 0, 1}, model.GetExtent()) {}
+    : VekCanonicalSurface(holder, model.axis_, {RequireRadius(radius), 0, 0, 1}, model.GetExtent()) {}
 
 VekCylinder::VekCylinder(VekGeoFactory* holder, const VekMathAxis& axis, double radius,
                          const VekCanonicalExtent& extent)
-    : VekCanonicalSurface(holder, axis, {Checked(radius), 0, 0, 1}, extent) {}
+    : VekCanonicalSurface(holder, axis, {RequireRadius(radius), 0, 0, 1}, extent) {}
 
-void VekCylinder::SetShape(const VekMathAxis& axis, double radius) { Redefine(axis, {Checked(radius), 0, 0, 1}); }
+void VekCylinder::SetShape(const VekMathAxis& axis, double radius) { Redefine(axis, {RequireRadius(radius), 0, 0, 1}); }
 void VekCylinder::SetRadius(double radius) { SetShape(axis_, radius); }
 void VekCylinder::SetOrigin(const VekMathPoint& origin) {
   VekMathAxis axis;

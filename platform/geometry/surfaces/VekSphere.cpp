@@ -10,11 +10,6 @@
 #include "VekMathConstants.h"
 
 namespace {
-double Checked(double radius) {
-  if (!(radius > 0) || !std::isfinite(radius))
-    VekGeometricObjectsInputError::Raise("The radius of a sphere is not above 0");
-  return radius;
-}
 double CheckedLatitude(double latitude) {
   if (!(std::fabs(latitude) <= VekPIBY2 * (1 + 1e-12)))
     VekGeometricObjectsInputError::Raise("A latitude lies beyond a pole");
@@ -24,14 +19,14 @@ double CheckedLatitude(double latitude) {
 
 VekSphere::VekSphere(VekGeoFactory* holder, const VekMathAxis& axis, double radius, double lon0, double lon1,
                      double lat0, double lat1)
-    : VekCanonicalSurface(holder, axis, {0, 0, Checked(radius), 0}, {radius, 0}, {radius, 0}, lon0, lon1,
+    : VekCanonicalSurface(holder, axis, {0, 0, RequireRadius(radius), 0}, {radius, 0}, {radius, 0}, lon0, lon1,
                           CheckedLatitude(lat0), CheckedLatitude(lat1), -VekPIBY2, VekPIBY2) {}
 
 VekSphere::VekSphere(VekGeoFactory* holder, const VekSphere& model, double radius)
     : VekSphere(holder, model.axis_, radius, model.GetExtent()) {}
 
 VekSphere::VekSphere(VekGeoFactory* holder, const VekMathAxis& axis, double radius, const VekCanonicalExtent& extent)
-    : VekCanonicalSurface(holder, axis, {0, 0, Checked(radius), 0}, extent) {}
+    : VekCanonicalSurface(holder, axis, {0, 0, RequireRadius(radius), 0}, extent) {}
 
 std::unique_ptr<VekMathFunctionRN> VekSphere::CreateImplicitEquation() const {
   return std::unique_ptr<VekMathFunctionRN>(VekCanonicalImplicitEquation::CreateSphere(axis_, GetRadius()));

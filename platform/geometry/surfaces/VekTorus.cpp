@@ -3,18 +3,12 @@
 #include <cmath>
 
 #include "VekCanonicalImplicitEquation.h"
-#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathConstants.h"
 
 namespace {
-double Checked(double radius) {
-  if (!(radius > 0) || !std::isfinite(radius))
-    VekGeometricObjectsInputError::Raise("A radius of a torus is not above 0");
-  return radius;
-}
 double OneTurnUp(double low, double high) {
   while (high <= low) high += Vek2PI;
   return high;
@@ -23,8 +17,8 @@ double OneTurnUp(double low, double high) {
 
 VekTorus::VekTorus(VekGeoFactory* holder, const VekMathAxis& axis, double majorRadius, double a0, double a1,
                    double minorRadius, double b0, double b1)
-    : VekCanonicalSurface(holder, axis, {Checked(majorRadius), 0, Checked(minorRadius), 0}, {majorRadius, 0},
-                          {minorRadius, 0}, a0, a1, b0, OneTurnUp(b0, b1),
+    : VekCanonicalSurface(holder, axis, {RequireRadius(majorRadius), 0, RequireRadius(minorRadius), 0},
+                          {majorRadius, 0}, {minorRadius, 0}, a0, a1, b0, OneTurnUp(b0, b1),
                           std::min(b0, 0.5 * (b0 + OneTurnUp(b0, b1)) - VekPI),
                           std::max(OneTurnUp(b0, b1), 0.5 * (b0 + OneTurnUp(b0, b1)) + VekPI)) {}
 
@@ -33,7 +27,7 @@ VekTorus::VekTorus(VekGeoFactory* holder, const VekTorus& model, double minorRad
 
 VekTorus::VekTorus(VekGeoFactory* holder, const VekMathAxis& axis, double majorRadius, double minorRadius,
                    const VekCanonicalExtent& extent)
-    : VekCanonicalSurface(holder, axis, {Checked(majorRadius), 0, Checked(minorRadius), 0}, extent) {}
+    : VekCanonicalSurface(holder, axis, {RequireRadius(majorRadius), 0, RequireRadius(minorRadius), 0}, extent) {}
 
 double VekTorus::GetPeriodV() const { return Vek2PI * GetMap(2).unit; }
 
