@@ -7,23 +7,21 @@
 
 namespace {
 // The part of the first mapping's start that the second one's limits reach, and its image.
-void CommonLimits(const VekMapX& first, const VekMapX& second, VekCrvLimits& start, VekCrvLimits& end) {
-  VekCrvLimits middle, other;
-  first.GetLimits(first.GetCurve(), middle);
-  second.GetLimits(second.GetRefCurve(), other);
-  middle.SetToIntersection(other);
-  VekCrvParam a, b;
-  first.GetEquivalentParam(first.GetCurve(), middle.GetLow(), a);
-  first.GetEquivalentParam(first.GetCurve(), middle.GetHigh(), b);
-  start = VekCrvLimits(a, b, 1);
-  second.GetEquivalentParam(second.GetRefCurve(), middle.GetLow(), a);
-  second.GetEquivalentParam(second.GetRefCurve(), middle.GetHigh(), b);
-  end = VekCrvLimits(a, b, 1);
-}
-
 struct Ends {
   VekCrvLimits start, end;
-  Ends(const VekMapX& first, const VekMapX& second) { CommonLimits(first, second, start, end); }
+  Ends(const VekMapX& first, const VekMapX& second) {
+    VekCrvLimits middle, other;
+    first.GetLimits(first.GetCurve(), middle);
+    second.GetLimits(second.GetRefCurve(), other);
+    middle.SetToIntersection(other);
+    VekCrvParam a, b;
+    first.GetEquivalentParam(first.GetCurve(), middle.GetLow(), a);
+    first.GetEquivalentParam(first.GetCurve(), middle.GetHigh(), b);
+    start = VekCrvLimits(a, b, 1);
+    second.GetEquivalentParam(second.GetRefCurve(), middle.GetLow(), a);
+    second.GetEquivalentParam(second.GetRefCurve(), middle.GetHigh(), b);
+    end = VekCrvLimits(a, b, 1);
+  }
 };
 }  // namespace
 

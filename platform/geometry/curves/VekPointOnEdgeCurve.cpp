@@ -30,8 +30,6 @@ VekPointOnEdgeCurve::~VekPointOnEdgeCurve() = default;
 
 VekEdgeCurve* VekPointOnEdgeCurve::GetEdgeCurve() const { return static_cast<VekEdgeCurve*>(curve_.Get()); }
 
-void VekPointOnEdgeCurve::GetParam(VekCrvParam& param) const { param = param_; }
-
 int VekPointOnEdgeCurve::GetParam(const VekCurve* member, VekCrvParam& param) const {
   for (const Given& given : given_)
     if (given.curve.Get() == member) {
@@ -57,8 +55,6 @@ void VekPointOnEdgeCurve::SetParam(VekCurve* member, const VekCrvParam& param) {
     }
   given_.push_back({member, param});
 }
-
-void VekPointOnEdgeCurve::GetCoord(VekMathPoint& point) const { VekPointOnCurve::GetCoord(point); }
 
 int VekPointOnEdgeCurve::GetSurParam(const VekSurface* surface, VekSurParam& param) const {
   // A seam has two curves on one surface: one that the point was made with comes first.

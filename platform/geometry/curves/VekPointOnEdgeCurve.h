@@ -20,13 +20,12 @@ class PELMORA_EXPORT VekPointOnEdgeCurve : public VekPointOnCurve {
   ~VekPointOnEdgeCurve() override;
 
   VekEdgeCurve* GetEdgeCurve() const;
-  void GetParam(VekCrvParam& param) const override;  // on the edge curve itself
+  using VekPointOnCurve::GetParam;  // on the edge curve itself
   int GetParam(const VekCurve* member,
                VekCrvParam& param) const;  // on any of its curves, or on the edge curve; 0: none
   // Sets the parameter on one of the curves, in place of the given or derived one. Any other curve raises
   // VekGeometricObjectsInputError. No other thread may read the point meanwhile.
   void SetParam(VekCurve* member, const VekCrvParam& param);
-  void GetCoord(VekMathPoint& point) const override;
   int GetSurParam(const VekSurface* surface, VekSurParam& param) const override;
   void Write(VekGeometryWriter& out) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
