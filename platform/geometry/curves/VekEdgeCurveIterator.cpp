@@ -10,12 +10,6 @@ VekEdgeCurveIterator::VekEdgeCurveIterator(const VekEdgeCurve* edgeCurve) : edge
   if (!edgeCurve) VekOzmnull();
 }
 
-void VekEdgeCurveIterator::SetLeafScan(int on) { leafScan_ = on, next_ = -1; }
-void VekEdgeCurveIterator::SetRepetitions(int on) { repetitions_ = on, next_ = -1; }
-void VekEdgeCurveIterator::SetType(unsigned type) { type_ = type, next_ = -1; }
-void VekEdgeCurveIterator::SetMandatorySurface(const VekSurface* surface) { surface_ = surface, next_ = -1; }
-void VekEdgeCurveIterator::Reset() { next_ = -1; }
-
 void VekEdgeCurveIterator::Collect(const VekEdgeCurve* edgeCurve) {
   for (VekCurve* curve = edgeCurve->GetNextCurve(nullptr); curve; curve = edgeCurve->GetNextCurve(curve)) {
     const auto* nested = leafScan_ ? dynamic_cast<const VekEdgeCurve*>(curve) : nullptr;

@@ -53,9 +53,6 @@ void VekProcCurve::Update(int arcShift, int) {
   StoreLimits(limits);
 }
 
-void VekProcCurve::GetMaxLimits(VekCrvLimits& limits) const { underlying_->GetMaxLimits(limits); }
-int VekProcCurve::GetNumberOfArcs() const { return underlying_->GetNumberOfArcs(); }
-const VekKnotVector* VekProcCurve::GetKnotVector() const { return underlying_->GetKnotVector(); }
 unsigned VekProcCurve::GetChangeCounter() const {
   return VekCurve::GetChangeCounter() + underlying_->GetChangeCounter();
 }

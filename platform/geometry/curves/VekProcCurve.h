@@ -26,9 +26,9 @@ class PELMORA_EXPORT VekProcCurve : public VekCurve {
   void Update(int arcShift, int startArcs);
 
   using VekCurve::GetMaxLimits;
-  void GetMaxLimits(VekCrvLimits& limits) const override;
-  int GetNumberOfArcs() const override;
-  const VekKnotVector* GetKnotVector() const override;
+  void GetMaxLimits(VekCrvLimits& limits) const override { underlying_->GetMaxLimits(limits); }
+  int GetNumberOfArcs() const override { return underlying_->GetNumberOfArcs(); }
+  const VekKnotVector* GetKnotVector() const override { return underlying_->GetKnotVector(); }
   void Write(VekGeometryWriter& out) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
   unsigned GetChangeCounter() const override;  // counts the underlying curve's changes, too

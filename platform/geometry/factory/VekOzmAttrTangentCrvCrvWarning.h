@@ -9,11 +9,11 @@ class VekGeoFactory;
 class PELMORA_EXPORT VekOzmAttrTangentCrvCrvWarning : public VekOzmAttribute {
  public:
   VekOzmAttrTangentCrvCrvWarning(VekGeoFactory*, VekEdgeCurve*);
-  VekOzmAttribute* Clone() const override;
-  int Stream(VekOzmStream&) const override;
-  int UnStream(VekOzmStream&) override;
-  int GetOzmAttrId() const override;
-  const VekOzmAttributeDef* GetAttributeDef() const override;
+  VekOzmAttribute* Clone() const override { return new VekOzmAttrTangentCrvCrvWarning; }
+  int Stream(VekOzmStream&) const override { return 1; }
+  int UnStream(VekOzmStream&) override { return 1; }
+  int GetOzmAttrId() const override { return id_; }
+  const VekOzmAttributeDef* GetAttributeDef() const override { return definition_; }
 
  private:
   VekOzmAttrTangentCrvCrvWarning() = default;

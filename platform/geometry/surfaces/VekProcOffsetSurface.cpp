@@ -59,8 +59,6 @@ void VekProcOffsetSurface::GetMaxLimits(VekSurLimits& limits) const {
   limits.SetToIntersection(maxLimits_, base_->GetMaxLimits());  // the base may have been cut back
 }
 
-void VekProcOffsetSurface::GetPatchCounts(int& nU, int& nV) const { GetNumberOfPatches(nU, nV); }
-
 void VekProcOffsetSurface::Update(int, int, int, int) {
   // The shared reference already has the new patches. The range follows here.
   const VekSurLimits former = maxLimits_;
@@ -96,13 +94,6 @@ void VekProcOffsetSurface::FindLines(std::vector<VekSurLine>& lines) const {
 int VekProcOffsetSurface::GetContinuityAcrossPatches() const {
   const int base = base_->GetContinuityAcrossPatches();
   return base >= VekCurve::kSmooth ? base : std::max(base - 1, -1);
-}
-const VekKnotVector* VekProcOffsetSurface::GetKnotVectorU() const { return base_->GetKnotVectorU(); }
-const VekKnotVector* VekProcOffsetSurface::GetKnotVectorV() const { return base_->GetKnotVectorV(); }
-double VekProcOffsetSurface::GetPeriodU() const { return base_->GetPeriodU(); }
-double VekProcOffsetSurface::GetPeriodV() const { return base_->GetPeriodV(); }
-int VekProcOffsetSurface::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {
-  return base_->GetTransformation1D(u, v);
 }
 
 namespace {

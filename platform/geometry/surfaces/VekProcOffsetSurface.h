@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
 
   VekSurface* GetReferenceSurface() const { return base_; }  // a basic surface
   double GetOffset() const { return offset_; }
-  void GetPatchCounts(int& nU, int& nV) const;
+  void GetPatchCounts(int& nU, int& nV) const { GetNumberOfPatches(nU, nV); }
   // The reference was extended in place: takes its patches. The shifts are the patches added at the starts.
   void Update(int formerNU, int formerNV, int shiftU, int shiftV);
   void UpdateLeaps();                // the reference was redefined
@@ -44,11 +44,13 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   std::span<const double> GetInnerLines(int order) const override;
   int GetContinuityAcrossPatches() const override;
   void FindLines(std::vector<VekSurLine>& lines) const override;
-  const VekKnotVector* GetKnotVectorU() const override;
-  const VekKnotVector* GetKnotVectorV() const override;
-  double GetPeriodU() const override;
-  double GetPeriodV() const override;
-  int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
+  const VekKnotVector* GetKnotVectorU() const override { return base_->GetKnotVectorU(); }
+  const VekKnotVector* GetKnotVectorV() const override { return base_->GetKnotVectorV(); }
+  double GetPeriodU() const override { return base_->GetPeriodU(); }
+  double GetPeriodV() const override { return base_->GetPeriodV(); }
+  int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override {
+    return base_->GetTransformation1D(u, v);
+  }
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;

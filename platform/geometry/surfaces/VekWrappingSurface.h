@@ -10,33 +10,47 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
  public:
   using VekSurface::GetMaxLimits;
   VekSurface* GetBasicSurface() const override { return basic_; }
-  void GetMaxLimits(VekSurLimits& limits) const override;
-  void GetInternalLimits(VekSurLimits& limits) const override;
-  const VekKnotVector* GetKnotVectorU() const override;
-  const VekKnotVector* GetKnotVectorV() const override;
+  void GetMaxLimits(VekSurLimits& limits) const override { basic_->GetLimits(limits); }
+  void GetInternalLimits(VekSurLimits& limits) const override { basic_->GetInternalLimits(limits); }
+  const VekKnotVector* GetKnotVectorU() const override { return basic_->GetKnotVectorU(); }
+  const VekKnotVector* GetKnotVectorV() const override { return basic_->GetKnotVectorV(); }
   void EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const override;
   void GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
-                   const VekMathFunctionXY*& z) const override;
+                   const VekMathFunctionXY*& z) const override {
+    basic_->GetEquation(x, y, z);
+  }
   void GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
-                        const VekMathFunctionXY*& z) const override;
-  const VekMathFunctionRN* GetImplicitEquation() const override;
+                        const VekMathFunctionXY*& z) const override {
+    basic_->GetPatchEquation(i, j, x, y, z);
+  }
+  const VekMathFunctionRN* GetImplicitEquation() const override { return basic_->GetImplicitEquation(); }
   void GetPatchBox(int i, int j, VekMathBox& box) const override;
   int GetContinuityInPatch(int i, int j) const override { return basic_->GetContinuityInPatch(i, j); }
   std::span<const double> GetInnerLines(int order) const override { return basic_->GetInnerLines(order); }
   int GetContinuityAcrossPatches() const override { return basic_->GetContinuityAcrossPatches(); }
   void FindLines(std::vector<VekSurLine>& lines) const override { basic_->FindLines(lines); }
-  double GetPeriodU() const override;
-  double GetPeriodV() const override;
-  int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
-  VekIsoParameter GetStraightIso() const override;
-  unsigned GetChangeCounter() const override;
-  void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
-  void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
-               VekMathInterval* jet) const override;
+  double GetPeriodU() const override { return basic_->GetPeriodU(); }
+  double GetPeriodV() const override { return basic_->GetPeriodV(); }
+  int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override {
+    return basic_->GetTransformation1D(u, v);
+  }
+  VekIsoParameter GetStraightIso() const override { return basic_->GetStraightIso(); }
+  unsigned GetChangeCounter() const override { return VekSurface::GetChangeCounter() + basic_->GetChangeCounter(); }
+  void EvalJet(int i, int j, double u, double v, int order, double* jet) const override {
+    basic_->EvalJet(i, j, u, v, order, jet);
+  }
+  void EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
+               VekMathInterval* jet) const override {
+    basic_->EvalJet(i, j, u, v, order, jet);
+  }
   void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
-                      VekMathInterval* extents) const override;
+                      VekMathInterval* extents) const override {
+    basic_->ComputeExtents(area, n, directions, extents);
+  }
   void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
-                      VekMathInterval* extents) const override;
+                      VekMathInterval* extents) const override {
+    basic_->GetHullExtents(i0, j0, i1, j1, n, directions, extents);
+  }
   void VisitReferences(VekReferenceVisitor& visitor) const override;
   // To be called after the basic surface changed its limits: current bounds that stood on its former ones follow.
   void Update();
