@@ -20,10 +20,8 @@ void VekCartesianPoint::SetCoord(const VekMathPoint& point) {
 }
 
 void VekCartesianPoint::Set(const VekPoint* other) {
-  if (other)
-    SetCoord(other->GetMathPoint());
-  else
-    VekOzmnull();
+  if (!other) return VekOzmnull();
+  SetCoord(other->GetMathPoint());
 }
 
 void VekCartesianPoint::Write(VekGeometryWriter& out) const { out.Point(point_); }

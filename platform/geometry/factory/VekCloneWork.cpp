@@ -170,18 +170,13 @@ VekGeometry* VekCloneWork::Copy(const VekGeometry* object, int mode) {
     // Scaled geometry may reach beyond the model space, where copies end.
     const double size = image.ratio * object->GetToleranceObject().ModelSize();
     const bool grows = size > (1 + 1e-12) * copy->GetToleranceObject().ModelSize();
-    if (IsCurve(copy)) {
-      VekCurve* const curve = static_cast<VekCurve*>(copy);
-      VekCrvLimits limits = in.Limits(curve);
-      if (grows) limits.SetToIntersection(curve->GetMaxLimits());
-      if (!limits.IsEmpty()) curve->RestoreLimits(limits);
-    }
-    if (IsSurface(copy)) {
-      VekSurface* const surface = static_cast<VekSurface*>(copy);
-      VekSurLimits limits = in.Limits(surface);
-      if (grows) limits.SetToIntersection(surface->GetMaxLimits());
-      if (!limits.IsEmpty()) surface->RestoreLimits(limits);
-    }
+    const auto restoreLimits = [&](auto* shape) {
+      auto limits = in.Limits(shape);
+      if (grows) limits.SetToIntersection(shape->GetMaxLimits());
+      if (!limits.IsEmpty()) shape->RestoreLimits(limits);
+    };
+    if (IsCurve(copy)) restoreLimits(static_cast<VekCurve*>(copy));
+    if (IsSurface(copy)) restoreLimits(static_cast<VekSurface*>(copy));
   } catch (...) {
     container->Remove(copy, 0);
     throw;

@@ -14,7 +14,6 @@
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekProcCurve.h"
 #include "VekProcCurveDef.h"
@@ -231,10 +230,7 @@ VekIntCurve* VekGeoFactoryProtected::CreateIntCurve(const VekIntCurve& model, Ve
 }
 
 VekProcCurve* VekGeoFactoryProtected::CreateProcCurve(VekProcCurveDef* definition) {
-  if (!definition || !Belongs(factory_, definition->GetCurve())) {
-    if (!definition) VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!definition) || !Belongs(factory_, definition->GetCurve())) return nullptr;
   RequireSound(factory_, [&](VekGeometryWriter& out) { definition->Write(out); });
   return VekMakeGeometry<VekProcCurve>(factory_, std::unique_ptr<VekProcCurveDef>(definition));
 }

@@ -16,7 +16,6 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
-#include "VekOzmnull.h"
 #include "VekParabola.h"
 #include "VekPlane.h"
 #include "VekPoint.h"
@@ -111,9 +110,7 @@ VekSplineCurve* VekGeoFactory::CreateSpline(const VekMathSetOfPointsND& params, 
 VekSplineCurve* VekGeoFactory::CreateSpline(const VekMathSetOfPointsND* params, const VekMathSetOfPointsND* points,
                                             const VekMathSetOfPointsND* d1, const VekMathSetOfPointsND* d2, int ix,
                                             int iy, int iz) {
-  if (params && points && d1 && d2) return CreateSpline(*params, *points, *d1, *d2, ix, iy, iz);
-  VekOzmnull();
-  return nullptr;
+  return VekReportIf(!(params && points && d1 && d2)) ? nullptr : CreateSpline(*params, *points, *d1, *d2, ix, iy, iz);
 }
 VekSplineCurve* VekGeoFactory::CreateSpline(const VekMathSetOfPointsND& points, int ix, int iy, int iz,
                                             const double* params) {
@@ -126,9 +123,7 @@ VekSplineCurve* VekGeoFactory::CreateSpline(const VekMathSetOfPointsND& points, 
 }
 VekSplineCurve* VekGeoFactory::CreateSpline(const VekMathSetOfPointsND* points, int ix, int iy, int iz,
                                             const double* params) {
-  if (points) return CreateSpline(*points, ix, iy, iz, params);
-  VekOzmnull();
-  return nullptr;
+  return VekReportIf(!points) ? nullptr : CreateSpline(*points, ix, iy, iz, params);
 }
 
 VekNurbsCurve* VekGeoFactory::CreateNurbsCurve(const VekKnotVector& knots, int isRational,

@@ -7,7 +7,6 @@
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPCurveEquation.h"
 #include "VekPEllipse.h"
@@ -138,9 +137,8 @@ VekPSpline* VekGeoFactory::CreatePSpline(const VekMathSetOfPointsND& params, con
 VekPSpline* VekGeoFactory::CreatePSpline(const VekMathSetOfPointsND* params, const VekMathSetOfPointsND* points,
                                          const VekMathSetOfPointsND* d1, const VekMathSetOfPointsND* d2, int iu, int iv,
                                          VekSurface* surface) {
-  if (params && points && d1 && d2) return CreatePSpline(*params, *points, *d1, *d2, iu, iv, surface);
-  VekOzmnull();
-  return nullptr;
+  return VekReportIf(!(params && points && d1 && d2)) ? nullptr
+                                                      : CreatePSpline(*params, *points, *d1, *d2, iu, iv, surface);
 }
 VekPSpline* VekGeoFactory::CreatePSpline(const VekMathSetOfPointsND& points, int iu, int iv, VekSurface* surface,
                                          const double* params) {
@@ -153,9 +151,7 @@ VekPSpline* VekGeoFactory::CreatePSpline(const VekMathSetOfPointsND& points, int
 }
 VekPSpline* VekGeoFactory::CreatePSpline(const VekMathSetOfPointsND* points, int iu, int iv, VekSurface* surface,
                                          const double* params) {
-  if (points) return CreatePSpline(*points, iu, iv, surface, params);
-  VekOzmnull();
-  return nullptr;
+  return VekReportIf(!points) ? nullptr : CreatePSpline(*points, iu, iv, surface, params);
 }
 
 VekPNurbs* VekGeoFactory::CreatePNurbs(const VekKnotVector& knots, int isRational, const double* uvPoles,

@@ -9,11 +9,10 @@
 #include "VekGeometryContainer.h"
 #include "VekGeometryPool.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 VekOzmContainer* VekOzmContainer::GetContainer(const VekGeoFactory* factory, int mode) {
-  if (factory) return VekGeometryContainer::Of(factory)->GetFace(mode);
-  VekOzmnull();
-  return nullptr;
+  return VekReportIf(!factory) ? nullptr : VekGeometryContainer::Of(factory)->GetFace(mode);
 }
 
 VekGeometry* VekOzmContainer::Next(const VekGeometry* previous, unsigned typeId, int withImplicit) const {
@@ -85,10 +84,8 @@ int VekOzmC1ModelerIsActive(const VekGeoFactory* factory) {
   return factory ? VekGeometryContainer::Of(factory)->GetShared().IsC1Modeler() : 0;
 }
 void VekOzmSetC1Modeler(VekGeoFactory* factory, int active) {
-  if (factory)
-    VekGeometryContainer::Of(factory)->SetC1Modeler(active != 0);
-  else
-    VekOzmnull();
+  if (!factory) return VekOzmnull();
+  VekGeometryContainer::Of(factory)->SetC1Modeler(active != 0);
 }
 
 int VekOzmValidObject(const VekGeometry* object) {

@@ -69,16 +69,12 @@ void VekTransfoManager::Add(const VekGeometry* object, VekGeometry* image, int c
   work_->Add(object, image);
 }
 void VekTransfoManager::SetTransfoUV(const VekSurface* surface, const VekMathTransformation2D& map) {
-  if (surface)
-    work_->parameterMaps[surface] = map;
-  else
-    VekOzmnull();
+  if (!surface) return VekOzmnull();
+  work_->parameterMaps[surface] = map;
 }
 void VekTransfoManager::AddLimits(const VekPCurve* curve, const VekCrvLimits& limits) {
-  if (curve)
-    work_->neededLimits[curve] = limits;
-  else
-    VekOzmnull();
+  if (!curve) return VekOzmnull();
+  work_->neededLimits[curve] = limits;
 }
 void VekTransfoManager::Run() { work_->Run(); }
 VekGeometry* VekTransfoManager::ReadImage(const VekGeometry* object) const {

@@ -185,10 +185,8 @@ VekNurbsSurface** VekFrFNurbsBipar::ConvertToC2NurbsSurfaces(VekGeoFactory* fact
 }
 
 void VekFrFNurbsBipar::SetGlobalNurbsSurface(VekNurbsSurface* surface, int) const {
-  if (surface)
-    surface->SetDefinition(*data_);
-  else
-    VekOzmnull();
+  if (!surface) return VekOzmnull();
+  surface->SetDefinition(*data_);
 }
 
 void VekFrFNurbsBipar::ExtrapolANurbsSurface(VekNurbsSurface* surface) const {

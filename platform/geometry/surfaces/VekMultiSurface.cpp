@@ -258,19 +258,15 @@ void VekMultiSurface::CreateParam(double u, double v, VekMultiSurParam& param) c
 void VekMultiSurface::EvalPoint(const VekMultiSurParam& param, VekMathPoint& point) const {
   VekSurLimits limits;
   const VekSurface* const surface = GetSurface(param.GetCellU(), param.GetCellV(), limits);
-  if (surface)
-    surface->EvalPoint(surface->CreateParam(param.GetLocalU(), param.GetLocalV()), point);
-  else
-    VekOzmnull();
+  if (!surface) return VekOzmnull();
+  surface->EvalPoint(surface->CreateParam(param.GetLocalU(), param.GetLocalV()), point);
 }
 
 void VekMultiSurface::EvalFirstDeriv(const VekMultiSurParam& param, VekMathVector& Su, VekMathVector& Sv) const {
   VekSurLimits limits;
   const VekSurface* const surface = GetSurface(param.GetCellU(), param.GetCellV(), limits);
-  if (surface)
-    surface->EvalFirstDeriv(surface->CreateParam(param.GetLocalU(), param.GetLocalV()), Su, Sv);
-  else
-    VekOzmnull();
+  if (!surface) return VekOzmnull();
+  surface->EvalFirstDeriv(surface->CreateParam(param.GetLocalU(), param.GetLocalV()), Su, Sv);
 }
 
 int VekMultiSurface::EvalNormal(const VekMultiSurParam& param, VekMathPoint& point, VekMathVector& unitNormal) const {

@@ -99,14 +99,11 @@ int VekNurbsSurface::GetContinuityAcrossPatches() const {
   return GetPatches().StandsStill() ? 0 : VekSurface::GetContinuityAcrossPatches();
 }
 
-double VekNurbsSurface::GetPeriodU() const {
-  const VekKnotVector& knots = GetDefinition().u;
+static double GetPeriod(const VekKnotVector& knots) {
   return knots.IsPeriodic() ? knots.GetKnots()[knots.GetNumberOfArcs()] - knots.GetKnots()[0] : 0;
 }
-double VekNurbsSurface::GetPeriodV() const {
-  const VekKnotVector& knots = GetDefinition().v;
-  return knots.IsPeriodic() ? knots.GetKnots()[knots.GetNumberOfArcs()] - knots.GetKnots()[0] : 0;
-}
+double VekNurbsSurface::GetPeriodU() const { return GetPeriod(GetDefinition().u); }
+double VekNurbsSurface::GetPeriodV() const { return GetPeriod(GetDefinition().v); }
 
 VekIsoParameter VekNurbsSurface::GetStraightIso() const {
   // Several arcs of degree 1 are a polygon, not a straight line.
