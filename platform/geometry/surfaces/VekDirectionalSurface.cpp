@@ -61,14 +61,8 @@ std::shared_ptr<const VekSectionTable> MakeTable(const VekPCurve* guide, const V
 
 VekDirectionalSurface::VekDirectionalSurface(VekGeoFactory* holder, VekPCurve* guide, const VekCrvLimits& limits,
                                              double angle, double factor, VekMathSetOfPointsND* mapping)
-    : VekSectionSurface(holder, MakeTable(guide, limits, angle, ToleranceOf(holder))),
-      guide_(guide),
-      angle_(angle),
-      factor_(factor) {
-  limits.GetExtremities(low_, high_);
-  const double size = GetToleranceObject().ModelSize();
-  SetMaxRangeV(-size, size);
-  SetCurrentLimits(GetMaxLimits());
+    : VekDirectionalSurface(holder, guide, limits.GetLowParam(), limits.GetHighParam(), angle, factor,
+                            MakeTable(guide, limits, angle, ToleranceOf(holder))) {
   if (!mapping) return;
   VekMathSetOfPointsND rows(2, GetNumberOfSections());
   for (const double t : GetTable().params) {

@@ -13,7 +13,6 @@
 #include "VekGeometryWriter.h"
 #include "VekMathConstants.h"
 #include "VekMathTransformation1D.h"
-#include "VekReferenceVisitor.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
@@ -45,7 +44,7 @@ VekMathInterval CosineOver(double t0, double t1) {
 
 VekRevolutionSurface::VekRevolutionSurface(VekGeoFactory* holder, VekCurve* profile, const VekCrvLimits& limits,
                                            const VekMathAxis& axis, double a0, double a1)
-    : VekSurface(holder), profile_(profile), axis_(axis) {
+    : VekMovedProfileSurface(holder, profile), axis_(axis) {
   if (limits.IsEmpty() || !std::isfinite(a0 + a1))
     VekGeometricObjectsInputError::Raise("A surface of revolution is given no profile limits or angles");
   const double resolution = GetToleranceObject().Resolution();
@@ -65,9 +64,7 @@ VekRevolutionSurface::VekRevolutionSurface(VekGeoFactory* holder, VekCurve* prof
   const double spare = 0.5 * (turn - (v1 - v0));
   const bool isFull = spare <= 1e-12 * turn;
   const double low = isFull ? v0 : v0 - spare, high = isFull ? std::max(v1, v0 + turn) : low + turn;
-  maxLimits_.SetExtremities(0, low, 0, high);
-  TakeProfileRange();
-  SetCurrentLimits(maxLimits_);
+  SetMaxRangeV(low, high);
   double t0, t1;
   limits.GetExtremities(t0, t1);
   SetLimits(VekSurLimits(t0, v0, t1, isFull ? high : v1, GetParamReference()));
@@ -75,17 +72,8 @@ VekRevolutionSurface::VekRevolutionSurface(VekGeoFactory* holder, VekCurve* prof
 
 VekRevolutionSurface::VekRevolutionSurface(VekGeoFactory* holder, VekCurve* profile, const VekMathAxis& axis,
                                            const VekSurNaturalMap& map, double vLow, double vHigh)
-    : VekSurface(holder), profile_(profile), axis_(axis), mapV_(map) {
-  maxLimits_.SetExtremities(0, vLow, 0, vHigh);
-  TakeProfileRange();
-  SetCurrentLimits(maxLimits_);
-}
-
-void VekRevolutionSurface::TakeProfileRange() {
-  ownReference_.SetAxes(profile_.GetAxis(), nullptr);
-  double low, high;
-  profile_.GetMaxRange(low, high);
-  maxLimits_.SetExtremities(low, maxLimits_.GetLow().GetParamV(), high, maxLimits_.GetHigh().GetParamV(), reference_);
+    : VekMovedProfileSurface(holder, profile), axis_(axis), mapV_(map) {
+  SetMaxRangeV(vLow, vHigh);
 }
 
 void VekRevolutionSurface::SetProfile(VekCurve* profile) {
@@ -99,40 +87,12 @@ void VekRevolutionSurface::SetProfile(VekCurve* profile) {
   DefinitionChanged(former);
 }
 
-void VekRevolutionSurface::CoverProfile(double low, double high) {
-  profile_.Cover(low, high);
-  TakeProfileRange();
-  SetCurrentLimits(maxLimits_);
-}
-
-void VekRevolutionSurface::UpdateFromProfile(int, int) {
-  // New arcs have new numbers.
-  const VekSurLimits former = maxLimits_;
-  std::shared_ptr<const void> old = profile_.Refresh();
-  TakeProfileRange();
-  Retire(std::move(old));
-  DefinitionChanged(former);
-}
-
-void VekRevolutionSurface::GetProfileLimits(VekCrvLimits& limits) const {
-  double u0, v0, u1, v1;
-  GetLimits().GetExtremities(u0, v0, u1, v1);
-  limits.SetExtremities(u0, u1, GetProfile()->GetParamReference());
-}
-
 void VekRevolutionSurface::GetAngles(double& a0, double& a1) const {
   double u0, v0, u1, v1;
   GetLimits().GetExtremities(u0, v0, u1, v1);
   a0 = mapV_.ToNatural(v0), a1 = mapV_.ToNatural(v1);
 }
 
-unsigned VekRevolutionSurface::GetChangeCounter() const {
-  return VekSurface::GetChangeCounter() + GetProfile()->GetChangeCounter();
-}
-
-int VekRevolutionSurface::GetContinuityAcrossPatches() const { return GetProfile()->GetContinuityAcrossArcs(); }
-
-double VekRevolutionSurface::GetPeriodU() const { return profile_.GetPeriod(); }
 double VekRevolutionSurface::GetPeriodV() const { return Vek2PI * mapV_.unit; }
 
 int VekRevolutionSurface::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {
@@ -206,8 +166,6 @@ VekCurve* VekRevolutionSurface::CreateIsoParametricCurve(int kind, const VekSurP
   GetAngles(a0, a1);
   return factory->CreateCircle(radius, VekMathPlane(center, ring, (axis ^ ring) * (isLeft ? -1 : 1)), a0, a1);
 }
-
-void VekRevolutionSurface::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Basis(GetProfile()); }
 
 void VekRevolutionSurface::Write(VekGeometryWriter& out) const {
   VekMathVector x, y, z;

@@ -1,15 +1,12 @@
 #pragma once
 
 #include "VekMathAxis.h"
-#include "VekSurface.h"
-#include "VekSurfaceProfile.h"
-
-class VekCrvLimits;
+#include "VekMovedProfileSurface.h"
 
 // A profile curve turned about an axis: u is the profile's parameter (one patch an arc), v = rho0 times the angle, with
 // rho0 the distance of the profile's middle point from the axis at creation. The profile need not lie in a meridian
 // plane; it may be a curve on a surface or an edge curve, but not the axis itself (input error).
-class PELMORA_EXPORT VekRevolutionSurface : public VekSurface {
+class PELMORA_EXPORT VekRevolutionSurface : public VekMovedProfileSurface {
  public:
   VekRevolutionSurface(VekGeoFactory* holder, VekCurve* profile, const VekCrvLimits& limits, const VekMathAxis& axis,
                        double a0, double a1);
@@ -22,27 +19,15 @@ class PELMORA_EXPORT VekRevolutionSurface : public VekSurface {
   const char* IsA() const override { return "VekRevolutionSurface"; }
   void Write(VekGeometryWriter& out) const override;
   static VekGeometry* Read(VekGeometryReader& in);
-  void VisitReferences(VekReferenceVisitor& visitor) const override;
 
-  VekCurve* GetProfile() const { return profile_.GetCurve(); }
   void SetProfile(VekCurve* profile);  // the parameter unit of v stays
   const VekMathAxis& GetAxis() const { return axis_; }
   void GetAxis(VekMathAxis& axis) const { axis = axis_; }
-  void GetProfileLimits(VekCrvLimits& limits) const;  // the current u range on the profile
-  void GetAngles(double& a0, double& a1) const;       // over the current limits
-  // The profile was lengthened in place: takes its new arcs; parameters made before stay valid.
-  void UpdateFromProfile(int formerArcs, int addedAtStart);
+  void GetAngles(double& a0, double& a1) const;  // over the current limits
 
-  using VekSurface::GetMaxLimits;
-  void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
-  unsigned GetChangeCounter() const override;
-  double GetPeriodU() const override;
   double GetPeriodV() const override;
   int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
   VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const override;
-  int GetContinuityInPatch(int i, int) const override { return profile_.GetContinuity(i); }
-  std::span<const double> GetInnerLines(int order) const override { return profile_.GetKinks(order); }
-  int GetContinuityAcrossPatches() const override;
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
@@ -51,11 +36,6 @@ class PELMORA_EXPORT VekRevolutionSurface : public VekSurface {
   void TurnJet(const VekMathInterval (*profile)[3], const VekMathInterval& v, int order, VekMathInterval* jet) const;
 
  private:
-  void TakeProfileRange();
-  void CoverProfile(double low, double high);  // see VekSurfaceProfile
-
-  VekSurfaceProfile profile_;
   VekMathAxis axis_;
   VekSurNaturalMap mapV_;  // to the angle
-  VekSurLimits maxLimits_;
 };

@@ -13,7 +13,6 @@
 #include "VekLine.h"
 #include "VekMathDirection.h"
 #include "VekMathTransformation1D.h"
-#include "VekReferenceVisitor.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
@@ -34,55 +33,18 @@ VekTabulatedCylinder::VekTabulatedCylinder(VekGeoFactory* holder, VekCurve* prof
 }
 
 VekTabulatedCylinder::VekTabulatedCylinder(VekGeoFactory* holder, VekCurve* profile, const VekMathVector& direction)
-    : VekSurface(holder), profile_(profile), direction_(direction) {
+    : VekMovedProfileSurface(holder, profile), direction_(direction) {
   for (int step = 0; step < 4; ++step) direction_.Normalize();  // until nothing changes: files give back the same bits
   if (!std::isfinite(direction_[0] + direction_[1] + direction_[2]))
     VekGeometricObjectsInputError::Raise("The direction of a tabulated cylinder is not finite");
   const double size = GetToleranceObject().ModelSize();
-  maxLimits_.SetExtremities(0, -size, 0, size);
-  TakeProfileRange();
-  SetCurrentLimits(maxLimits_);
-}
-
-void VekTabulatedCylinder::TakeProfileRange() {
-  ownReference_.SetAxes(profile_.GetAxis(), nullptr);
-  double low, high;
-  profile_.GetMaxRange(low, high);
-  maxLimits_.SetExtremities(low, maxLimits_.GetLow().GetParamV(), high, maxLimits_.GetHigh().GetParamV(), reference_);
-}
-
-void VekTabulatedCylinder::CoverProfile(double low, double high) {
-  profile_.Cover(low, high);
-  TakeProfileRange();
-  SetCurrentLimits(maxLimits_);
-}
-
-void VekTabulatedCylinder::UpdateFromProfile(int, int) {
-  const VekSurLimits former = maxLimits_;
-  std::shared_ptr<const void> old = profile_.Refresh();
-  TakeProfileRange();
-  Retire(std::move(old));
-  DefinitionChanged(former);
+  SetMaxRangeV(-size, size);
 }
 
 void VekTabulatedCylinder::GetHeights(double& h0, double& h1) const {
   double u0, u1;
   GetLimits().GetExtremities(u0, h0, u1, h1);
 }
-
-void VekTabulatedCylinder::GetProfileLimits(VekCrvLimits& limits) const {
-  double u0, v0, u1, v1;
-  GetLimits().GetExtremities(u0, v0, u1, v1);
-  limits.SetExtremities(u0, u1, GetProfile()->GetParamReference());
-}
-
-unsigned VekTabulatedCylinder::GetChangeCounter() const {
-  return VekSurface::GetChangeCounter() + GetProfile()->GetChangeCounter();
-}
-
-int VekTabulatedCylinder::GetContinuityAcrossPatches() const { return GetProfile()->GetContinuityAcrossArcs(); }
-
-double VekTabulatedCylinder::GetPeriodU() const { return profile_.GetPeriod(); }
 
 int VekTabulatedCylinder::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {
   u.SetCoef(1, 0);
@@ -124,8 +86,6 @@ VekCurve* VekTabulatedCylinder::CreateIsoParametricCurve(int kind, const VekSurP
   start.SetParamV(h0), end.SetParamV(h1);
   return factory->CreateLine(EvalPoint(start), EvalPoint(end));
 }
-
-void VekTabulatedCylinder::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Basis(GetProfile()); }
 
 void VekTabulatedCylinder::Write(VekGeometryWriter& out) const {
   out.Reference(GetProfile());

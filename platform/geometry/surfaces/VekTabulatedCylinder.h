@@ -1,15 +1,13 @@
 #pragma once
 
 #include "VekMathVector.h"
-#include "VekSurface.h"
-#include "VekSurfaceProfile.h"
+#include "VekMovedProfileSurface.h"
 
-class VekCrvLimits;
 class VekMathDirection;
 
 // C(t) + h D: a profile curve extruded along a unit direction. u is the profile's parameter (one patch an arc), v = h.
 // A direction parallel to the whole profile is an input error. v accepts any range up to the model size.
-class PELMORA_EXPORT VekTabulatedCylinder : public VekSurface {
+class PELMORA_EXPORT VekTabulatedCylinder : public VekMovedProfileSurface {
  public:
   VekTabulatedCylinder(VekGeoFactory* holder, VekCurve* profile, const VekCrvLimits& limits,
                        const VekMathDirection& direction, double l0, double l1);
@@ -20,33 +18,17 @@ class PELMORA_EXPORT VekTabulatedCylinder : public VekSurface {
   const char* IsA() const override { return "VekTabulatedCylinder"; }
   void Write(VekGeometryWriter& out) const override;
   static VekGeometry* Read(VekGeometryReader& in);
-  void VisitReferences(VekReferenceVisitor& visitor) const override;
 
-  VekCurve* GetProfile() const { return profile_.GetCurve(); }
   void GetDirection(VekMathVector& direction) const { direction = direction_; }
   void GetHeights(double& h0, double& h1) const;  // over the current limits
-  void GetProfileLimits(VekCrvLimits& limits) const;
-  void UpdateFromProfile(int formerArcs, int addedAtStart);  // as for surfaces of revolution
 
-  using VekSurface::GetMaxLimits;
-  void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
-  unsigned GetChangeCounter() const override;
-  double GetPeriodU() const override;
   int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
   VekIsoParameter GetStraightIso() const override;
   VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const override;
-  int GetContinuityInPatch(int i, int) const override { return profile_.GetContinuity(i); }
-  std::span<const double> GetInnerLines(int order) const override { return profile_.GetKinks(order); }
-  int GetContinuityAcrossPatches() const override;
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
 
  private:
-  void TakeProfileRange();
-  void CoverProfile(double low, double high);  // see VekSurfaceProfile
-
-  VekSurfaceProfile profile_;
   VekMathVector direction_;
-  VekSurLimits maxLimits_;
 };
