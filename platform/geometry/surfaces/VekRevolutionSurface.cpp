@@ -122,11 +122,9 @@ static void TurnProfile(const VekMathAxis& axis, const T (*profile)[3], const T&
   double powers[6] = {1};
   for (int k = 1; k <= order; ++k) powers[k] = powers[k - 1] / (unit * k);
   for (int a = 0; a <= order; ++a) {
-    T local[3];
-    for (int c = 0; c < 3; ++c) {
-      local[c] = T();
-      for (int k = 0; k < 3; ++k) local[c] = local[c] + axes[c][k] * (a == 0 ? profile[a][k] - o[k] : profile[a][k]);
-    }
+    T p[3], local[3];
+    for (int c = 0; c < 3; ++c) p[c] = a == 0 ? profile[a][c] - o[c] : profile[a][c];
+    for (int c = 0; c < 3; ++c) local[c] = T() + axes[c][0] * p[0] + axes[c][1] * p[1] + axes[c][2] * p[2];
     for (int b = 0; a + b <= order; ++b) {
       T c, s;
       Turn(b, cosine, sine, c, s);
