@@ -14,7 +14,6 @@ class PELMORA_EXPORT VekEquationNormalToSurface : public VekMathFunctionXY {
                              const VekMathDirection& direction)
       : direction_(direction), configuration_(configuration), normal_(normal) {}
   const char* IsA() const override { return "VekEquationNormalToSurface"; }
-  bool IsAKindOf(const char* name) const override;
   using VekMathFunctionXY::Eval;
   double Eval(const double& u, const double& v) const override;
   VekMathFunctionXY* Duplicate() const override;

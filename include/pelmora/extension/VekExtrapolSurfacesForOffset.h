@@ -8,7 +8,6 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekEdgeCurve;
-class VekPCurve;
 class VekSurface;
 
 // Prepares two surfaces that meet along an edge for being offset. The offsets meet along another edge, which may lie

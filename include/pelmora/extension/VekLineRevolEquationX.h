@@ -10,7 +10,6 @@ class PELMORA_EXPORT VekLineRevolEquationX : public VekMathCombinedFunctionX {
                         const VekMathFunctionX* z, double a, double b, double c, double d,
                         const VekTolerance& tolerance);
   const char* IsA() const override { return "VekLineRevolEquationX"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override;
 
   using VekMathCombinedFunctionX::Eval;

@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekPCurveNormalEquation : public VekMathBasisFunctionX {
                           const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z,
                           const VekMathVector& direction, const VekTolerance& tolerance);
   const char* IsA() const override { return "VekPCurveNormalEquation"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;
@@ -35,7 +34,6 @@ class PELMORA_EXPORT VekPCurveNormalEquationAcrossRevol : public VekMathBasisFun
                                      const VekMathFunctionXY* z, const VekMathPoint& origin, const VekMathVector& axis,
                                      const VekTolerance& tolerance);
   const char* IsA() const override { return "VekPCurveNormalEquationAcrossRevol"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;

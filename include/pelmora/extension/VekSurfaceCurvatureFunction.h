@@ -27,6 +27,5 @@ class PELMORA_EXPORT VekSurfaceCurvatureFunctionFast : public VekSurfaceCurvatur
  public:
   using VekSurfaceCurvatureFunction::VekSurfaceCurvatureFunction;
   const char* IsA() const override { return "VekSurfaceCurvatureFunctionFast"; }
-  bool IsAKindOf(const char* name) const override;
   VekMathFunctionXY* Duplicate() const override { return new VekSurfaceCurvatureFunctionFast(*this); }
 };

@@ -15,9 +15,7 @@ class VekGeoFactory;
 class VekMathDirection;
 class VekMathPoint;
 class VekPCurve;
-class VekPLine;
 class VekPointOnEdgeCurve;
-class VekSimCurve;
 class VekSurface;
 
 // Finds out whether two points on edges correspond when they are projected on a common support, orthogonally or along a

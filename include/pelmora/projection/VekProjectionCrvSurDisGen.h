@@ -12,9 +12,7 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
-class VekGeoQBRScaleManager;
 class VekMathDirection;
-class VekMathPoint;
 class VekPointOnSurface;
 
 // The border of the surface limits with which the samples are compared. With None they are projected on the surface.

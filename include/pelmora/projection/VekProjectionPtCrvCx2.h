@@ -12,7 +12,6 @@
 #include "pelmora/projection/VekProjectionPtCrv.h"
 
 class VekCurve;
-class VekTolerance;
 
 // Solves lines and circles in closed form. On other curves it isolates all roots of (P - C) * C', one smooth stretch
 // after the other. An end of the limits is a result when it lies within the tolerance of one.

@@ -1,13 +1,7 @@
 #include "pelmora/characteristic/VekEquationNormalToSurface.h"
 
-#include <cstring>
-
 #include "VekMathNormal.h"
 #include "VekReportIf.h"
-
-bool VekEquationNormalToSurface::IsAKindOf(const char* name) const {
-  return std::strcmp(name, IsA()) == 0 || VekMathFunctionXY::IsAKindOf(name);
-}
 
 double VekEquationNormalToSurface::Eval(const double& u, const double& v) const {
   if (VekReportIf(!normal_)) return 0;

@@ -1,7 +1,6 @@
 #include "VekEquationReflectCurveInitX.h"
 
 #include <cmath>
-#include <cstring>
 
 VekEquationReflectCurveInitX::VekEquationReflectCurveInitX(VekSoftwareConfiguration* configuration,
                                                            const VekMathFunctionXY* const xyz[3],
@@ -13,10 +12,6 @@ VekEquationReflectCurveInitX::VekEquationReflectCurveInitX(VekSoftwareConfigurat
       normal_(xyz[0], xyz[1], xyz[2], tolerance, configuration),
       direction_(direction),
       cosine_(std::cos(angle)) {}
-
-bool VekEquationReflectCurveInitX::IsAKindOf(const char* name) const {
-  return std::strcmp(name, IsA()) == 0 || VekMathBasisFunctionX::IsAKindOf(name);
-}
 
 double VekEquationReflectCurveInitX::Eval(const double& w) const {
   VekMathVector normal;

@@ -13,7 +13,6 @@ class VekEquationReflectCurveInitX : public VekMathBasisFunctionX {
                                const VekMathFunctionX* u, const VekMathFunctionX* v, const VekMathVector& direction,
                                double angle, const VekTolerance& tolerance);
   const char* IsA() const override { return "VekEquationReflectCurveInitX"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~VekEvalUpToFirst) == 0; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;

@@ -10,8 +10,3 @@ VekReflectCurveInterpol::VekReflectCurveInterpol(const VekReflectPlane& plane, c
       plane_(plane) {}
 
 void VekReflectCurveInterpol::Get3DPosition(const double* X, VekMathPoint& point) { point = plane_.EvalPoint(X); }
-
-double VekReflectCurveInterpol::GetSquare3DDistance(const double* x1, const double* x2, double*&, double*&,
-                                                    unsigned char, unsigned char) {
-  return plane_.EvalPoint(x1).SquareDistanceTo(plane_.EvalPoint(x2));
-}

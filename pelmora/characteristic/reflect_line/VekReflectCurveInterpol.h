@@ -11,12 +11,9 @@ class VekReflectCurveInterpol : public VekMathCleverInterpol {
 
  protected:
   using VekMathCleverInterpol::Get3DPosition;
-  using VekMathCleverInterpol::GetSquare3DDistance;
   using VekMathCleverInterpol::Quality;
   double Quality(const double* X) override { return GetSquareSpaceError(X); }
   void Get3DPosition(const double* X, VekMathPoint& point) override;
-  double GetSquare3DDistance(const double* x1, const double* x2, double*& cache1, double*& cache2, unsigned char keep1,
-                             unsigned char keep2) override;
 
  private:
   const VekReflectPlane& plane_;

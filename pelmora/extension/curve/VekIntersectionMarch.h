@@ -3,7 +3,6 @@
 #include <vector>
 
 class VekSurface;
-class VekTolerance;
 
 // Follows the curve in which two surfaces meet, from a place on it, and gives nodes that a spline can go through: the
 // splines through them in the two parameter planes, one quintic between neighbours, stay together within the tolerance.

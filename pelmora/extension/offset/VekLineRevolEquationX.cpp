@@ -1,7 +1,6 @@
 #include "pelmora/extension/VekLineRevolEquationX.h"
 
 #include <cmath>
-#include <cstring>
 
 VekLineRevolEquationX::VekLineRevolEquationX(VekSoftwareConfiguration*, const VekMathFunctionX* x,
                                              const VekMathFunctionX* y, const VekMathFunctionX* z, double a, double b,
@@ -11,9 +10,6 @@ VekLineRevolEquationX::VekLineRevolEquationX(VekSoftwareConfiguration*, const Ve
   if (norm > 0) a_ /= norm, b_ /= norm, c_ /= norm, d_ /= norm;
 }
 
-bool VekLineRevolEquationX::IsAKindOf(const char* name) const {
-  return std::strcmp(name, IsA()) == 0 || VekMathCombinedFunctionX::IsAKindOf(name);
-}
 bool VekLineRevolEquationX::IsOption(int options) const {
   return (options & ~VekEvalUpToSecond) == 0 && xyz_[0]->IsOption(options) && xyz_[1]->IsOption(options) &&
          xyz_[2]->IsOption(options);

@@ -1,7 +1,5 @@
 #include "pelmora/extension/VekPCurveNormalEquation.h"
 
-#include <cstring>
-
 #include "VekMathFunctionXY.h"
 
 namespace {
@@ -24,10 +22,6 @@ VekPCurveNormalEquation::VekPCurveNormalEquation(VekSoftwareConfiguration*, cons
                                                  const VekMathVector& direction, const VekTolerance& tolerance)
     : VekMathBasisFunctionX(tolerance, 1), uv_{u, v}, xyz_{x, y, z}, direction_(direction) {}
 
-bool VekPCurveNormalEquation::IsAKindOf(const char* name) const {
-  return std::strcmp(name, IsA()) == 0 || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 double VekPCurveNormalEquation::Eval(const double& t) const {
   double point[3];
   return EvalNormal(uv_, xyz_, t, point) * direction_;
@@ -38,10 +32,6 @@ VekPCurveNormalEquationAcrossRevol::VekPCurveNormalEquationAcrossRevol(
     const VekMathFunctionXY* y, const VekMathFunctionXY* z, const VekMathPoint& origin, const VekMathVector& axis,
     const VekTolerance& tolerance)
     : VekMathBasisFunctionX(tolerance, 1), uv_{u, v}, xyz_{x, y, z}, origin_(origin), axis_(axis) {}
-
-bool VekPCurveNormalEquationAcrossRevol::IsAKindOf(const char* name) const {
-  return std::strcmp(name, IsA()) == 0 || VekMathBasisFunctionX::IsAKindOf(name);
-}
 
 double VekPCurveNormalEquationAcrossRevol::Eval(const double& t) const {
   double point[3];

@@ -20,9 +20,6 @@ VekSurfaceCurvatureFunction::VekSurfaceCurvatureFunction(const VekMathFunctionXY
 bool VekSurfaceCurvatureFunction::IsAKindOf(const char* name) const {
   return std::strcmp(name, "VekSurfaceCurvatureFunction") == 0 || VekPGMSurfaceCurvatureFunction::IsAKindOf(name);
 }
-bool VekSurfaceCurvatureFunctionFast::IsAKindOf(const char* name) const {
-  return std::strcmp(name, "VekSurfaceCurvatureFunctionFast") == 0 || VekSurfaceCurvatureFunction::IsAKindOf(name);
-}
 
 double VekSurfaceCurvatureFunction::Eval(const double& u, const double& v) const {
   if (!xyz_[0] || !xyz_[1] || !xyz_[2]) [[unlikely]] {
@@ -56,9 +53,6 @@ class ExtrudedCurvature : public VekMathBasisFunctionX {
   ExtrudedCurvature(const VekCurve* directrix, const VekMathVector& direction)
       : VekMathBasisFunctionX(directrix->GetToleranceObject(), -1), directrix_(directrix), direction_(direction) {}
   const char* IsA() const override { return "VekTabulatedCylCurvatureFunction"; }
-  bool IsAKindOf(const char* name) const override {
-    return std::strcmp(name, IsA()) == 0 || VekMathBasisFunctionX::IsAKindOf(name);
-  }
   bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override {

@@ -241,8 +241,3 @@ bool VekProjectionInterpol::FindKnotBetween(const VekMathSetOfPointsNDWithVector
 }
 
 void VekProjectionInterpol::Get3DPosition(const double* X, VekMathPoint& point) { point = EvalFoot(pair_, X); }
-
-double VekProjectionInterpol::GetSquare3DDistance(const double* x1, const double* x2, double*&, double*&, unsigned char,
-                                                  unsigned char) {
-  return EvalFoot(pair_, x1).SquareDistanceTo(EvalFoot(pair_, x2));
-}

@@ -23,12 +23,9 @@ class VekProjectionInterpol : public VekMathCleverInterpol {
   double GetWorstError() const { return worst_; }  // of the arcs as they are, a length
 
  protected:
-  using VekMathCleverInterpol::GetSquare3DDistance;
   using VekMathCleverInterpol::Quality;
   double Quality(const double* X) override { return GetSquareSpaceError(X); }
   void Get3DPosition(const double* X, VekMathPoint& point) override;
-  double GetSquare3DDistance(const double* x1, const double* x2, double*& cache1, double*& cache2, unsigned char keep1,
-                             unsigned char keep2) override;
 
  private:
   struct Knot {  // in the even units of the pair

@@ -9,7 +9,6 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/projection/VekListOfProjectionCrvSur.h"
 
-class VekLayDownPath;
 class VekNearestOnSurfaces;
 struct VekLaidStretch;
 

@@ -12,7 +12,6 @@
 
 class VekCrvLimits;
 class VekCurve;
-class VekMathInterval;
 class VekMultiSurface;
 class VekPatchBlock;
 class VekSurface;
