@@ -62,7 +62,7 @@ class PELMORA_EXPORT VekCouplingProjection : public VekGeoOperator {
   bool TestFromOnePOEC(short level, int given, const Ends& ends);
   bool TestBetweenTwoPOEC(short level, const Ends& ends);
   bool Deviates(const VekCrvParam& onCurve, const VekCurve* border, const VekCrvParam& onBorder) const;
-  VekCrvLimits GetLimits(const VekCurve* curve, VekPointOnEdgeCurve* const ends[2]) const;
+  bool IsSame(const VekCrvParam& a, const VekCrvParam& b, const VekCurve* curve) const;
   VekPointOnEdgeCurve* CreatePoint(VekEdgeCurve* edge, VekCurve* curve, const VekCrvParam& param) const;
 
   const VekConfigurationRef configuration_;

@@ -65,7 +65,6 @@ class PELMORA_EXPORT VekCouplingProjectionOnSurface : public VekOzmVirtual {
   VekSurParam ProjectPoint(const VekMathPoint& point, const VekSurParam& start) const;
   bool MeetOnThird(VekCurve* const curves[2], const VekCrvLimits onCurves[2], const VekCrvParam starts[2],
                    bool searchesAll, const double* tolerances);
-  VekCrvLimits GetLimits(const VekCurve* curve, VekPointOnEdgeCurve* const ends[2]) const;
   double GetGap(const VekPointOnEdgeCurve* onFirst, const VekPointOnEdgeCurve* onSecond) const;
   bool IsSame(const VekCrvParam& a, const VekCrvParam& b, const VekCurve* curve) const;
 

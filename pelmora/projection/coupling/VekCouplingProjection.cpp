@@ -53,11 +53,9 @@ VekEdgeCurve* VekCouplingProjection::GetEdgeCurve(VekPointOnEdgeCurve*& first, V
   return border_;
 }
 
-VekCrvLimits VekCouplingProjection::GetLimits(const VekCurve* curve, VekPointOnEdgeCurve* const ends[2]) const {
-  VekCrvParam low, high;
-  if (!ends[0] || !ends[1] || !ends[0]->GetParam(curve, low) || !ends[1]->GetParam(curve, high))
-    return curve->GetLimits();
-  return VekCrvLimits(low, high, 1);
+bool VekCouplingProjection::IsSame(const VekCrvParam& a, const VekCrvParam& b, const VekCurve* curve) const {
+  return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), a, b, curve, GetFactory()->GetResolution(),
+                                      0) != 0;
 }
 
 VekPointOnEdgeCurve* VekCouplingProjection::CreatePoint(VekEdgeCurve* edge, VekCurve* curve,
@@ -83,11 +81,10 @@ int VekCouplingProjection::RunOperator() {
 
 // The place on the border beside a place of the edge, when none was given.
 bool VekCouplingProjection::FindStart(const VekCrvParam& start, VekCrvParam& onBorder) const {
-  const std::optional<VekMathDirection> direction =
-      direction_ ? std::optional<VekMathDirection>(VekMathDirection(*direction_)) : std::nullopt;
-  const std::unique_ptr<VekProjectionPtCrv> feet(
-      VekCreateProjection(GetFactory(), configuration_.Get(), toProject_->EvalPoint(start), border_,
-                          GetLimits(border_, limitsOnBorder_), direction ? &*direction : nullptr, VekSkillRunNow));
+  const std::optional<VekMathDirection> direction(direction_);
+  const std::unique_ptr<VekProjectionPtCrv> feet(VekCreateProjection(
+      GetFactory(), configuration_.Get(), toProject_->EvalPoint(start), border_,
+      VekGetLimitsBetween(border_, limitsOnBorder_), direction ? &*direction : nullptr, VekSkillRunNow));
   double least = HUGE_VAL;
   while (feet->NextPoint())
     if (feet->GetDistance() < least) least = feet->GetDistance(), onBorder = feet->GetParam();
@@ -99,10 +96,9 @@ bool VekCouplingProjection::FollowBorder(const VekCrvLimits& part, const VekCrvP
                                          const VekPointOnEdgeCurve* onBorder, VekCrvParam ends[2]) {
   VekCrvParam known;
   if (onBorder ? !onBorder->GetParam(border_, known) : !FindStart(start, known)) return false;
-  const std::optional<VekMathDirection> direction =
-      direction_ ? std::optional<VekMathDirection>(VekMathDirection(*direction_)) : std::nullopt;
+  const std::optional<VekMathDirection> direction(direction_);
   VekProjectionCrvCrv projection(GetFactory(), configuration_.Get(), toProject_, part, border_,
-                                 GetLimits(border_, limitsOnBorder_), direction ? &*direction : nullptr);
+                                 VekGetLimitsBetween(border_, limitsOnBorder_), direction ? &*direction : nullptr);
   projection.SetInitParams(start, known);
   projection.Run();
   VekMathSetOfPointsND* pairs = nullptr;
@@ -119,8 +115,7 @@ bool VekCouplingProjection::RunCoupling() {
   for (const int i : {0, 1})
     if (points_[i]) points_[i]->GetParam(toProject_, starts[i]);
   const auto keepEnds = [&](int rankOfFirst) {
-    hasStretch_ = !VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), ends[0], ends[1], border_,
-                                                GetFactory()->GetResolution(), 0);
+    hasStretch_ = !IsSame(ends[0], ends[1], border_);
     for (const int i : {0, 1})
       if (hasStretch_ && !onBorder_[i])
         found_[i] = CreatePoint(border_, border_, ends[i == 0 ? rankOfFirst : 1 - rankOfFirst]);
@@ -132,13 +127,11 @@ bool VekCouplingProjection::RunCoupling() {
     return true;
   }
   const int given = points_[0] ? 0 : 1;
-  const VekCrvLimits whole = GetLimits(toProject_, limitsToProject_);
+  const VekCrvLimits whole = VekGetLimitsBetween(toProject_, limitsToProject_);
   for (const int side : {0, 1}) {  // from the point on, then up to it
     const VekCrvLimits part =
         side ? VekCrvLimits(whole.GetLow(), starts[given], 1) : VekCrvLimits(starts[given], whole.GetHigh(), 1);
-    if (VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), part.GetLow(), part.GetHigh(), toProject_,
-                                     GetFactory()->GetResolution(), 0) ||
-        !FollowBorder(part, starts[given], onBorder_[given], ends))
+    if (IsSame(part.GetLow(), part.GetHigh(), toProject_) || !FollowBorder(part, starts[given], onBorder_[given], ends))
       continue;
     reached_ = limitsToProject_[1 - side];
     keepEnds(given == 0 ? side : 1 - side);
@@ -163,8 +156,8 @@ bool VekCouplingProjection::TestCoupling() {
   if (VekReportIf(!images_[0] || !images_[1] || !isKnown(0) || !isKnown(1))) return false;
   const short level = GetOzmLevel(configuration_.Get(), "VekCouplingProjection::TestCoupling");
   Ends ends;
-  ends.onCurve = GetLimits(toProject_, limitsToProject_);
-  for (const int c : {0, 1}) ends.onBorder[c] = GetLimits(images_[c], limitsOnBorder_);
+  ends.onCurve = VekGetLimitsBetween(toProject_, limitsToProject_);
+  for (const int c : {0, 1}) ends.onBorder[c] = VekGetLimitsBetween(images_[c], limitsOnBorder_);
   for (const int i : {0, 1}) {
     if (points_[i]) points_[i]->GetParam(toProject_, ends.curve[i]);
     if (!onBorder_[i]) continue;
@@ -179,10 +172,6 @@ bool VekCouplingProjection::TestCoupling() {
 
 bool VekCouplingProjection::TestFromOnePOEC(short level, int given, const Ends& ends) {
   const int other = 1 - given;
-  const auto isSame = [&](const VekCrvParam& a, const VekCrvParam& b, const VekCurve* curve) {
-    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), a, b, curve, GetFactory()->GetResolution(),
-                                        0) != 0;
-  };
   const auto makeQuestion = [&](int c) {
     return VekCouplingQuestion{toProject_, ends.onCurve, images_[c], ends.onBorder[c], direction_};
   };
@@ -199,25 +188,21 @@ bool VekCouplingProjection::TestFromOnePOEC(short level, int given, const Ends& 
                              across);
     if (!there.isFound && Deviates(there.onCurve, images_[other], there.onBorder)) continue;
     border_->GetEquivalentParam(there.onBorder, images_[other], images_[given], thereOnOwn);
-    isCoupled = !isSame(here.onCurve, there.onCurve, toProject_) || !isSame(here.onBorder, thereOnOwn, images_[given]);
+    isCoupled = !IsSame(here.onCurve, there.onCurve, toProject_) || !IsSame(here.onBorder, thereOnOwn, images_[given]);
     if (isCoupled) break;
   }
   if (isCoupled && level >= VekOzmVersionLevel_Coupling_CheckDeviationFromExtremity)
-    isCoupled = isSame(there.onBorder, across, images_[other]);
+    isCoupled = IsSame(there.onBorder, across, images_[other]);
   if (!isCoupled) return false;
-  reached_ = isSame(here.onCurve, there.onCurve, toProject_) ? points_[given]
+  reached_ = IsSame(here.onCurve, there.onCurve, toProject_) ? points_[given]
                                                              : CreatePoint(toProject_, toProject_, there.onCurve);
-  hasStretch_ = !isSame(here.onBorder, thereOnOwn, images_[given]);
+  hasStretch_ = !IsSame(here.onBorder, thereOnOwn, images_[given]);
   if (hasStretch_ && !onBorder_[other]) found_[other] = CreatePoint(border_, images_[given], thereOnOwn);
   return true;
 }
 
 bool VekCouplingProjection::TestBetweenTwoPOEC(short level, const Ends& ends) {
   if (toProject_ == border_ && level >= VekOzmVersionLevel_CouplingProjectionBorderCurves) return false;
-  const auto isSame = [&](const VekCrvParam& a, const VekCrvParam& b, const VekCurve* curve) {
-    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), a, b, curve, GetFactory()->GetResolution(),
-                                        0) != 0;
-  };
   VekCouplingQuestion question{toProject_, ends.onCurve, images_[0], ends.onBorder[0], direction_};
   VekCouplingPlace places[2];
   for (const int k : {0, 1}) {
@@ -225,13 +210,13 @@ bool VekCouplingProjection::TestBetweenTwoPOEC(short level, const Ends& ends) {
     places[k] = VekSolveCoupling(configuration_.Get(), question, ends.curve[k], ends.border[0][k]);
   }
   bool isGood = !Deviates(places[1].onCurve, images_[0], places[1].onBorder);
-  if (isGood && !isSame(places[0].onCurve, places[1].onCurve, toProject_)) {
+  if (isGood && !IsSame(places[0].onCurve, places[1].onCurve, toProject_)) {
     VekCrvParam middle;
     middle.SetParam(0.5, ends.curve[0], ends.curve[1]);
     isGood = !places[0].isFound && !places[1].isFound && !Deviates(middle, images_[0], places[0].onBorder);
   }
-  if (!isGood || !isSame(places[0].onBorder, places[1].onBorder, images_[0])) return false;
-  hasStretch_ = !isSame(ends.border[0][0], ends.border[0][1], images_[0]) &&
-                !isSame(ends.border[1][0], ends.border[1][1], images_[1]);
+  if (!isGood || !IsSame(places[0].onBorder, places[1].onBorder, images_[0])) return false;
+  hasStretch_ = !IsSame(ends.border[0][0], ends.border[0][1], images_[0]) &&
+                !IsSame(ends.border[1][0], ends.border[1][1], images_[1]);
   return true;
 }

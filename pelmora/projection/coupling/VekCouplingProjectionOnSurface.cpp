@@ -99,14 +99,6 @@ void VekCouplingProjectionOnSurface::SetLimits(VekEdgeCurve* curve, VekPointOnEd
   if (edge < 3) limits_[edge][0] = low, limits_[edge][1] = high;
 }
 
-VekCrvLimits VekCouplingProjectionOnSurface::GetLimits(const VekCurve* curve,
-                                                       VekPointOnEdgeCurve* const ends[2]) const {
-  VekCrvParam low, high;
-  if (!ends[0] || !ends[1] || !ends[0]->GetParam(curve, low) || !ends[1]->GetParam(curve, high))
-    return curve->GetLimits();
-  return VekCrvLimits(low, high, 1);
-}
-
 bool VekCouplingProjectionOnSurface::IsSame(const VekCrvParam& a, const VekCrvParam& b, const VekCurve* curve) const {
   return VekGeoTools::VekGetConfusion(factory_, configuration_.Get(), a, b, curve, factory_->GetResolution(), 0) != 0;
 }
@@ -183,8 +175,8 @@ bool VekCouplingProjectionOnSurface::MeetOnThird(VekCurve* const curves[2], cons
     VekCouplingPlace places[2];
     for (const int i : {0, 1})
       places[i] = VekSolveCoupling(configuration_.Get(),
-                                   {curves[i], onCurves[i], borders_[face], GetLimits(borders_[face], limits_[2]),
-                                    direction_, false, searchesAll},
+                                   {curves[i], onCurves[i], borders_[face],
+                                    VekGetLimitsBetween(borders_[face], limits_[2]), direction_, false, searchesAll},
                                    starts[i], known[i][face]);
     const bool isSame = epsilon
                             ? std::fabs(places[0].onCurve.GetParam() - places[1].onCurve.GetParam()) <= *epsilon &&
@@ -207,7 +199,8 @@ bool VekCouplingProjectionOnSurface::TestCouplingFromTwoSurfaces() {
   VekCurve* const curves[2] = {edges_[0], edges_[1]};
   VekCrvLimits limits[2];
   VekCrvParam starts[2];
-  for (const int i : {0, 1}) limits[i] = GetLimits(edges_[i], limits_[i]), points_[i]->GetParam(edges_[i], starts[i]);
+  for (const int i : {0, 1})
+    limits[i] = VekGetLimitsBetween(edges_[i], limits_[i]), points_[i]->GetParam(edges_[i], starts[i]);
   const bool searchesAll = level >= VekOzmVersionLevel_Coupling_Projection_TolerantModeling &&
                            edges_[2]->GetMaxGap() > factory_->GetResolution();
   return MeetOnThird(curves, limits, starts, searchesAll, nullptr);
@@ -257,8 +250,7 @@ bool VekCouplingProjectionOnSurface::TestCouplingFromTrouTrou() {
   if (!(along.Norm() > 0)) along = VekMathVector(1, 0, 0);
   const VekTemporary<VekLine> line(
       factory_->CreateLine(points[0] + 0.5 * (points[1] - points[0]), VekMathDirection(along)));
-  const std::optional<VekMathDirection> direction =
-      direction_ ? std::optional<VekMathDirection>(VekMathDirection(*direction_)) : std::nullopt;
+  const std::optional<VekMathDirection> direction(direction_);
   VekCrvParam starts[2];
   bool isCoupled = true;
   for (const int i : {0, 1}) {

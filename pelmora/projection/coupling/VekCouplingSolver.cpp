@@ -10,12 +10,18 @@
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekSystemProjCrvPCrv.h"
 #include "VekToleranceOf.h"
 
-namespace {}  // namespace
+VekCrvLimits VekGetLimitsBetween(const VekCurve* curve, VekPointOnEdgeCurve* const ends[2]) {
+  VekCrvParam low, high;
+  if (!ends[0] || !ends[1] || !ends[0]->GetParam(curve, low) || !ends[1]->GetParam(curve, high))
+    return curve->GetLimits();
+  return VekCrvLimits(low, high, 1);
+}
 
 VekCouplingPlace VekSolveCoupling(VekSoftwareConfiguration* configuration, const VekCouplingQuestion& question,
                                   const VekCrvParam& onCurve, const VekCrvParam& onBorder) {

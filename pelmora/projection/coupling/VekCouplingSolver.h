@@ -7,7 +7,11 @@
 
 class VekCurve;
 class VekPCurve;
+class VekPointOnEdgeCurve;
 class VekSoftwareConfiguration;
+
+// Those of the curve where one of the ends is missing, or not on it.
+VekCrvLimits VekGetLimitsBetween(const VekCurve* curve, VekPointOnEdgeCurve* const ends[2]);
 
 // How the projection of a curve on a surface is to meet a curve on it.
 struct VekCouplingQuestion {
