@@ -24,10 +24,7 @@ VekEquationsProjectionPtSur::VekEquationsProjectionPtSur(VekSoftwareConfiguratio
       complete_ = false;
       VekMathGetNeutralPart(part);
     }
-  if (VekTolerance_IsScaleNeeded(tolerance)) {
-    const int ones[2] = {1, 1};
-    SetScaleOption(VekMathAttrScaleOption(2, ones, 2, ones, 0, nullptr));
-  }
+  if (VekTolerance_IsScaleNeeded(tolerance)) SetScaleOption(VekMathAttrScaleOption(1, 1));
 }
 
 VekEquationsProjectionPtSur::VekEquationsProjectionPtSur(VekSoftwareConfiguration* configuration,

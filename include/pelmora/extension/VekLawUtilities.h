@@ -43,7 +43,6 @@ class PELMORA_EXPORT VekLawUtilities : public VekPGMLawUtilities {
   int GetScaleOption(VekLaw* law, int& valueExponent, int& paramExponent, int& mark) override;  // 0: none
 
  private:
-  double GetParamTolerance(const VekLaw& law) const;
   template <class Law>
   Law* WithOptionOf(const VekLaw& model, Law* law) const;
 

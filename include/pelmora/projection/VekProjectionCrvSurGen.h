@@ -104,6 +104,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   virtual void OrderResults() {}  // they stand in the order of the curve
   // Reports that a getter was called too early: `first` is what must be called before it.
   [[noreturn]] virtual void RaiseNoResult(const char* first, const char* getter) const;
+  void DumpRecorded(VekOzmStream& stream, VekOzmOutput& out, int version, bool hasPlaces) const;
   void CleanResults();
   bool IsEnd(double w, double end) const;  // of the curve, within the resolution
   bool IsUprightOnPlane() const;           // whether it projects on a plane along its normal

@@ -101,13 +101,6 @@ double VekLawUtilities::SplitALawDefaultParameterTolerance(int exponent, const V
   return lengths.LengthFactor() * std::pow(lengths.Scale(), exponent);
 }
 
-double VekLawUtilities::GetParamTolerance(const VekLaw& law) const {
-  int exponent = 1, value, mark;
-  law.GetScaleOption(exponent, value, mark);
-  const VekTolerance& lengths = VekToleranceOf(factory_);
-  return lengths.LengthFactor() * std::pow(lengths.Scale(), exponent);
-}
-
 void VekLawUtilities::SetScaleOption(VekLaw* law, int valueExponent, int paramExponent, int mark) {
   if (VekIsGiven(law)) law->SetScaleOption(paramExponent, valueExponent, mark);
 }
@@ -147,7 +140,7 @@ VekSplineLaw* VekLawUtilities::CreateClosedSplineLaw(VekSplineLaw* law, int drop
   law->GetScaleOption(param, value, mark);
   const VekTolerance& lengths = VekToleranceOf(factory_);
   return WithOptionOf(*law, CreateClosedSplineLaw1(limits, static_cast<int>(points.params.size()), points.params.data(),
-                                                   points.values.data(), GetParamTolerance(*law),
+                                                   points.values.data(), SplitALawDefaultParameterTolerance(1, law),
                                                    lengths.LengthFactor() * std::pow(lengths.Scale(), value)));
 }
 
@@ -220,7 +213,7 @@ VekCompositeLaw* VekLawUtilities::ConvertToCompositeLaw(int n, const VekLaw** la
   Pieces pieces{{low}, {}, {}};
   for (int i = 0; i < n; ++i) {
     laws[i]->GetLimits(low, high);
-    if (VekReportIf(high - low < GetParamTolerance(*laws[i]))) return nullptr;
+    if (VekReportIf(high - low < SplitALawDefaultParameterTolerance(1, laws[i]))) return nullptr;
     const std::vector<double> params = GetParams(*laws[i]);
     for (size_t k = 0; k + 1 < params.size(); ++k)
       pieces.Add(pieces.params.back() + params[k + 1] - params[k], GetPieceFrom(*laws[i], params[k]));
@@ -233,7 +226,7 @@ VekLaw* VekLawUtilities::AddLaw(const VekLaw* a, const VekLaw* b) {
   double low[2], high[2];
   a->GetLimits(low[0], high[0]);
   b->GetLimits(low[1], high[1]);
-  const double tolerance = GetParamTolerance(*a);
+  const double tolerance = SplitALawDefaultParameterTolerance(1, a);
   if (std::fabs(low[1] - low[0]) > tolerance || std::fabs(high[1] - high[0]) > tolerance) return nullptr;
   const auto isStraight = [](const VekLaw* law) {
     return law->IsATypeOf(VekConstantLaw::kType) || law->IsATypeOf(VekLinearLaw::kType);

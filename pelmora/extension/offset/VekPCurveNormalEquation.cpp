@@ -11,7 +11,7 @@ VekMathVector EvalNormal(const VekMathFunctionX* const uv[2], const VekMathFunct
   double Su[3], Sv[3];
   for (int k = 0; k < 3; ++k)
     xyz[k]->Eval(u, v, VekEvalUpToFirst, &point[k], &Su[k], &Sv[k], nullptr, nullptr, nullptr);
-  return VekMathVector(Su[0], Su[1], Su[2]) ^ VekMathVector(Sv[0], Sv[1], Sv[2]);
+  return VekMathVector(Su) ^ VekMathVector(Sv);
 }
 
 }  // namespace

@@ -14,10 +14,7 @@ VekSystemProjCrvPCrv::VekSystemProjCrvPCrv(VekSoftwareConfiguration* configurati
                                            const VekMathFunctionX* const image[2], const VekTolerance& tolerance)
     : VekMathSystemXY(configuration, tolerance) {
   std::copy_n(surface, 3, surface_), std::copy_n(curve, 3, curve_), std::copy_n(image, 2, image_);
-  if (VekTolerance_IsScaleNeeded(tolerance)) {
-    constexpr int kOnes[2] = {1, 1};
-    SetScaleOption(VekMathAttrScaleOption(2, kOnes, 2, kOnes, 0, nullptr));
-  }
+  if (VekTolerance_IsScaleNeeded(tolerance)) SetScaleOption(VekMathAttrScaleOption(1, 1));
 }
 
 VekSystemProjCrvPCrv::Place VekSystemProjCrvPCrv::EvalPlace(double t, double s) const {

@@ -41,9 +41,7 @@ VekProjCrvSurSystem::VekProjCrvSurSystem(VekSoftwareConfiguration* configuration
       squareNull_(tolerance.SquareScale() * tolerance.RelativeEpsilon()),
       reducesSteps_(GetOzmLevel(configuration, "VekProjCrvSurSystem::ValidateNextPoint") >=
                     VekOzmVersionLevel_ProjectionCrvSur_ReduceStepMarching) {
-  if (!VekTolerance_IsScaleNeeded(tolerance)) return;
-  constexpr int kOnes[3] = {1, 1, 1};
-  SetScaleOption(VekMathAttrScaleOption(2, kOnes, 3, kOnes, 1, kOnes));
+  if (VekTolerance_IsScaleNeeded(tolerance)) SetScaleOption(VekMathAttrScaleOption(1, 1));
 }
 
 void VekProjCrvSurSystem::SetUnits(const double units[3]) {

@@ -206,21 +206,7 @@ void VekProjectionCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out,
   out << "Version de la stream : " << version << "\n\n";
   if (version < kBeginsWithConfiguration)
     out << "WARNING : Software configuration non prise en compte par cette version de stream ! \n\n";
-  int points, curves;
-  stream.ReadLong(points), stream.ReadLong(curves);
-  out << "Version de la stream : " << version << "\nNbPoints   = " << points << "\nNbCurves   = " << curves << "\n";
-  if (curves == 0) return;
-  VekGeometryPack pack(configuration_.Get(), nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleNone);
-  for (int i = 1; i <= curves && i <= pack.GetNumberOfCurves(); ++i) {
-    VekCrvLimits unused;
-    const VekCurve* const curve = pack.GetCurve(unused);
-    out << " ** Curve " << i;
-    WriteName(out, " : ", curve, ", ");
-    if (curve->IsATypeOf(VekPCurve::kType))
-      WriteName(out, " Repose sur ", static_cast<const VekPCurve*>(curve)->GetSurface(), ", ");
-    out << "\n";
-  }
+  DumpRecorded(stream, out, version, false);
 }
 
 VekOzmOperator::VekCheckDiagnostic VekProjectionCrvSurCx2::CheckOutput(VekOzmOutput& out) {

@@ -358,10 +358,14 @@ void VekProjectionCrvSurGen::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekProjectionCrvSurGen::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  DumpRecorded(stream, out, version, version >= kHasPlaces);
+}
+
+void VekProjectionCrvSurGen::DumpRecorded(VekOzmStream& stream, VekOzmOutput& out, int version, bool hasPlaces) const {
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   out << "Version de la stream : " << version << "\nNbPoints   = " << points << "\nNbCurves   = " << curves << "\n";
-  if (curves == 0 || version >= kHasPlaces) return;
+  if (curves == 0 || hasPlaces) return;
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleNone);
   for (int i = 1; i <= curves && i <= pack.GetNumberOfCurves(); ++i) {

@@ -13,8 +13,6 @@
 
 namespace {
 
-VekMathVector ToVector(const double* x) { return VekMathVector(x[0], x[1], x[2]); }
-
 // The normal of the surface is orthogonal to the direction, and the curve is beside that place as the direction shows
 // it.
 class OutlineSystem : public VekProjCrvSurSystem {
@@ -35,18 +33,19 @@ class OutlineSystem : public VekProjCrvSurSystem {
     const auto [hu, hv, hw] = units_;
     Places at;
     EvalPlaces(x[0] * hu, x[1] * hv, x[2] * hw, J ? 2 : 1, J != nullptr, at);
-    const VekMathVector u = hu * ToVector(at.s[1]), v = hv * ToVector(at.s[2]);
-    const VekMathVector gap = ToVector(at.c[0]) - ToVector(at.s[0]), normal = u ^ v, along = direction_ ^ normal;
+    const VekMathVector u = hu * VekMathVector(at.s[1]), v = hv * VekMathVector(at.s[2]);
+    const VekMathVector gap = VekMathVector(at.c[0]) - VekMathVector(at.s[0]), normal = u ^ v,
+                        along = direction_ ^ normal;
     f[0] = size_ * (normal * direction_), f[1] = gap * along;
     if (!J) return;
-    const VekMathVector uu = hu * hu * ToVector(at.s[3]), uv = hu * hv * ToVector(at.s[4]),
-                        vv = hv * hv * ToVector(at.s[5]);
+    const VekMathVector uu = hu * hu * VekMathVector(at.s[3]), uv = hu * hv * VekMathVector(at.s[4]),
+                        vv = hv * hv * VekMathVector(at.s[5]);
     const VekMathVector turns[2] = {(uu ^ v) + (u ^ uv), (uv ^ v) + (u ^ vv)};
     for (int k = 0; k < 2; ++k) {
       J->SetCoef(0, k, size_ * (turns[k] * direction_));
       J->SetCoef(1, k, gap * (direction_ ^ turns[k]) - (k == 0 ? u : v) * along);
     }
-    J->SetCoef(0, 2, 0), J->SetCoef(1, 2, hw * ToVector(at.c[1]) * along);
+    J->SetCoef(0, 2, 0), J->SetCoef(1, 2, hw * VekMathVector(at.c[1]) * along);
   }
 
  private:

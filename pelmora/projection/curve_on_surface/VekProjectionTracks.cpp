@@ -20,15 +20,6 @@ constexpr int kHalvings = 50;
 
 using Track = VekMathSetOfPointsNDWithVectors;
 
-void AddReversed(const Track& from, Track& to) {
-  for (int i = from.GetNumberOfPoints() - 1; i >= 0; --i) {
-    double vector[3];
-    from.GetVector(i, vector);
-    for (double& value : vector) value = -value;
-    to.AddPointWithVector(from[i], vector);
-  }
-}
-
 // Finds the place between two neighbours of a track where a quantity changes its sign. The quantity depends on place
 // and tangent. Its sign at the first neighbour is given, because at a jump of derivatives the place itself has the
 // value of one side only.
@@ -503,12 +494,8 @@ std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, con
     pieces.front() = std::move(pieces.back());
     pieces.pop_back();
   }
-  for (VekProjectionTrack& piece : pieces) {
-    if ((*piece)[0][2] <= (*piece)[piece->GetNumberOfPoints() - 1][2]) continue;
-    auto turned = std::make_unique<Track>(3);
-    AddReversed(*piece, *turned);
-    piece = std::move(turned);
-  }
+  for (const VekProjectionTrack& piece : pieces)
+    if ((*piece)[0][2] > (*piece)[piece->GetNumberOfPoints() - 1][2]) piece->AutoInvert();
   return pieces;
 }
 

@@ -15,10 +15,7 @@ VekSystemProjCrvIsopar::VekSystemProjCrvIsopar(VekSoftwareConfiguration* configu
                                                const VekTolerance& tolerance)
     : VekMathSystemXY(configuration, tolerance), fixed_(fixed), value_(value) {
   std::copy_n(VekGivenArray(surface), 3, surface_), std::copy_n(VekGivenArray(curve), 3, curve_);
-  if (VekTolerance_IsScaleNeeded(tolerance)) {
-    constexpr int kOnes[2] = {1, 1};
-    SetScaleOption(VekMathAttrScaleOption(2, kOnes, 2, kOnes, 0, nullptr));
-  }
+  if (VekTolerance_IsScaleNeeded(tolerance)) SetScaleOption(VekMathAttrScaleOption(1, 1));
 }
 
 // The gap from the curve to the surface is orthogonal to both tangents of the surface.
