@@ -15,7 +15,6 @@
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmOperator.h"
 #include "VekSearchAttributes.h"
 
 void VekExtractDirSearch::Run(const VekCrvParam& start, const VekCrvParam& end, std::vector<VekCrvParam>& points,

@@ -10,7 +10,6 @@
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"

@@ -12,7 +12,6 @@
 #include "VekLine.h"
 #include "VekMapX.h"
 #include "VekMathDirection.h"
-#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPConic.h"
 #include "VekPCurve.h"
