@@ -19,7 +19,7 @@ class VekExtractDirNormals : public VekExtractDirCurves<Operator> {
  protected:
   int Search(const VekDirRelation& relation, int valuePower);
 
-  VekCountedGeometry<VekPCurve> curve_;
+  VekGeometryUse<VekPCurve> curve_;
 
  private:
   const VekCrvParam start_, end_;

@@ -12,30 +12,6 @@
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
-// One counted reference to an object of a container, which may be null.
-template <class T>
-class VekCountedGeometry {
- public:
-  explicit VekCountedGeometry(T* object) : object_(object) {
-    if (object_) object_->AddReference();
-  }
-  ~VekCountedGeometry() {
-    if (object_) object_->ReleaseReference();
-  }
-  VekCountedGeometry(const VekCountedGeometry&) = delete;
-  VekCountedGeometry& operator=(const VekCountedGeometry&) = delete;
-  void Set(T* object) {
-    if (object) object->AddReference();  // first: both may be the same
-    if (object_) object_->ReleaseReference();
-    object_ = object;
-  }
-  T* Get() const { return object_; }
-  T* operator->() const { return object_; }
-
- private:
-  T* object_;
-};
-
 // The common part of the operators that find places of a curve in a relation to a direction: the points found.
 template <class Operator>
 class VekExtractDirPoints : public Operator {
@@ -118,9 +94,9 @@ class VekExtractDirTangents : public Results {
       : Results(factory, configuration), curve_(curve), start_(start), end_(end) {}
   void SetCurve(VekCurve* curve) override {
     if (curve != curve_.Get()) this->Clear();  // the solutions are parameters of the former one
-    curve_.Set(curve);
+    curve_ = curve;
   }
-  void SetLimits(VekPointOnCurve* start, VekPointOnCurve* end) override { start_.Set(start), end_.Set(end); }
+  void SetLimits(VekPointOnCurve* start, VekPointOnCurve* end) override { start_ = start, end_ = end; }
   VekPointOnCurve* GetPointOnCurve() override {
     const VekCrvParam& param = this->GetCurrentPoint();
     const VekMathPoint point = curve_->EvalPoint(param);
@@ -138,6 +114,6 @@ class VekExtractDirTangents : public Results {
     if (start > end) VekRaiseInput(VekGeoOpeInputError::InvalidArgument);
   }
 
-  VekCountedGeometry<VekCurve> curve_;
-  VekCountedGeometry<VekPointOnCurve> start_, end_;
+  VekGeometryUse<VekCurve> curve_;
+  VekGeometryUse<VekPointOnCurve> start_, end_;
 };
