@@ -198,7 +198,8 @@ void VekCutterLimits::GoToPole(const Stop& pole, Course course, Stops& part) con
   for (int i = 0; i < kSteps; ++i) {
     Place along, across;
     const VekMathPoint at = heights_.EvalPoint(end.at);
-    if (!heights_.GetSteps(end.at, way, along, across)) break;
+    const bool hasArrived = map_.GetWayToPole(at) <= heights_.GetLeast();  // behind a crease it may lead along the axis
+    if (hasArrived || !heights_.GetSteps(end.at, way, along, across)) break;
     const Place ahead{end.at[0] + along[0] * pair_.resolution, end.at[1] + along[1] * pair_.resolution};
     const VekMathVector step = heights_.EvalPoint(ahead) - at;
     const double length = map_.GetStepToAxis(at, step * (1 / step.Norm()));

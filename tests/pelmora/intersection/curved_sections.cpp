@@ -16,8 +16,11 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -182,6 +185,32 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
         length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
       EXPECT_NEAR(length, c.length, 1e-3);
     }
+}
+
+// A ball in a groove of its radius touches it along an arc, which ends in a pole of the ball. There a wall begins that
+// goes on along the axis of the ball.
+TEST(CurvedSections, EndInAPoleBesideAWallAlongTheAxis) {
+  const TestModel m;
+  constexpr double kRadius = 15, kFar = 60;
+  const VekMathPoint o(13.7, -5.1, 88.3);
+  const VekMathVector x(std::cos(0.7), std::sin(0.7), 0), up(0, 0, 1),
+      y = std::cos(0.4) * (up ^ x) + std::sin(0.4) * up, z = x ^ y;
+  const double rises[][2] = {{0, 0}, {0, 10}, {0, 20}, {kRadius, 20}, {kRadius, 20 + kRadius}};
+  const double weights[] = {1, 1, 1, std::sqrt(0.5), 1};
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles.Set(i, o + (kFar + rises[i][0]) * x + rises[i][1] * z);
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2}, {2}), 1, poles, weights);
+  VekSurface* const groove =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(o, x, y, z), 0, Vek2PI);
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(o + kFar * x + (20 + kRadius) * z, x, y, z), kRadius);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, groove, ball, VekSkillRunNow));
+  ASSERT_TRUE(op->NextCurve());
+  const VekEdgeCurve* const edge = op->GetEdgeCurve();
+  ASSERT_TRUE(edge);
+  EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength(), kRadius * VekPIBY2,
+              1e-3);
+  EXPECT_FALSE(op->NextCurve());
 }
 
 // A part of a pipe as a free form lies on an exact one that is shorter, and on its seam.
