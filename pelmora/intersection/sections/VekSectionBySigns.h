@@ -72,7 +72,7 @@ class VekSectionBySigns {
   // --- Contacts
   struct Known;  // contacts, and lines along which the surface passes the plane
   void FindContacts(const std::vector<Place>& dips);
-  void FindContact(const Cell& cell, Known& known);
+  void FindContact(const Cell& cell, Known& known, double beside = 1);
   bool IsOnContact(const Known& known, const Place& x) const;
   bool IsOnChain(const Known& known, const Place& x) const;
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too

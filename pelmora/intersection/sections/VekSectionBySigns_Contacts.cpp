@@ -141,7 +141,8 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
     const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
     return way * on >= kAhead * way.Norm() * on.Norm() && VekHoldsBetween([&](double s) {
              return std::abs(Eval({std::lerp(x[0], foot.x[0], s), std::lerp(x[1], foot.x[1], s)})) <= near_;
-           });
+           }) &&
+           !IsOnChain(known, line.places[isStart ? 0 : count - 1]);  // behind that, another one begins
   });
 }
 
@@ -217,7 +218,8 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
   }
 }
 
-void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
+// `beside`: so many times its size away from its middle, a contact is taken for that of the cell.
+void VekSectionBySigns::FindContact(const Cell& cell, Known& known, double beside) {
   const Place &low = cell.low, &high = cell.high;
   const bool isFromTouch = low == high && cell.bend == 0;
   const bool isHidden = low == high && !isFromTouch;  // the deepest place of a part that cannot be seen
@@ -240,9 +242,19 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
            stretch.low <= high[1 - f];
   };
-  if (std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
-      known.chains.HasNear(x, passesWithin(0.49)) || (isFromTouch && IsKnown(known, x)))
+  constexpr double kInCell = 0.49;
+  if (std::ranges::any_of(stretches_, isThere)) return;
+  if (known.chains.HasNear(x, passesWithin(kInCell))) {  // it may cross a floor, which has a contact on each side then
+    constexpr double kLeastPart = 0.1;                   // of a patch
+    const size_t d = high[0] - low[0] > high[1] - low[1] ? 0 : 1;
+    for (const bool isSecond : {false, true}) {
+      Cell half = cell;
+      (isSecond ? half.low : half.high)[d] = 0.5 * (low[d] + high[d]);
+      if (half.high[d] - half.low[d] >= kLeastPart) FindContact(half, known, kInCell);
+    }
     return;
+  }
+  if (known.contacts.HasNear(x, passesWithin(beside)) || (isFromTouch && IsKnown(known, x))) return;
   VekValley valley(
       heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_, isHidden);
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
@@ -274,6 +286,11 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   constexpr double kBeside = 1e-6;  // of a piece
   const bool isAcross =
       std::abs(last[0] - first[0]) > end_[0] - kBeside || std::abs(last[1] - first[1]) > end_[1] - kBeside;
+  // It lies in the plane up to a line that it meets, instead of leading there slowly.
+  const bool isCut = isFromTouch && (IsOnChain(known, first) || IsOnChain(known, last)) &&
+                     std::ranges::all_of(contact.places, [&](const Place& place) {
+                       return std::abs(Eval(place)) <= heights_.GetHair();
+                     });
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
   if (contact.isLine && !isAcross && length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
@@ -286,7 +303,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
   isVague_ |= contact.isSlow;
-  if ((!contact.isLine && hasPassed()) || (isFromTouch && !isAcross)) return;
+  if ((!contact.isLine && hasPassed()) || (isFromTouch && !isAcross && !(contact.isLine && isCut))) return;
   // At a pole the surface leaves the plane slowly by its parameters alone.
   if (contact.isLine || (std::abs(Eval(x)) <= near_ && !known.chains.HasNear(x, isWithin(2 * resolution_))))
     lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});

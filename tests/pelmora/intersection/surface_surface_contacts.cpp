@@ -1550,6 +1550,31 @@ TEST(Contacts, AreNoneWhereAShallowValleyHasAShore) {
   EXPECT_NEAR(length, 4 * 0.5 * kSize / std::sqrt(3.), 0.5);  // a very narrow ellipse
 }
 
+// Ground touches a plane along a line, and lies above it on one side of another line and below on the other.
+TEST(Contacts, GoOnBehindALineThatCrossesThem) {
+  const TestModel m;
+  constexpr double kSize = 40, kBank = 15;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+  for (const double floor : {17., 20.})
+    for (const int places : {4, 8}) {  // the former gives one patch
+      SCOPED_TRACE(testing::Message() << floor << ", " << places << " places");
+      VekSurface* const ground = MakeSplineSurface(
+          m.factory,
+          [&](double u, double v) {
+            const double x = kSize * u, y = kSize * v;
+            return VekMathPoint(x, y, (x - floor) * (x - floor) * (y - kBank) / 1000);
+          },
+          kSize, kSize, places, places);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, ground, plane, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      double length = 0;
+      while (op->NextCurve()) length += GetLength(*op);
+      EXPECT_NEAR(length, 2 * kSize, 0.01);
+    }
+}
+
 // Both ends of a ring lie on the seam, and so may the place from which it is followed. On a long hose the first steps
 // lead a quarter of the way round.
 TEST(Contacts, OfACorrugatedHoseInATubeAreRings) {
