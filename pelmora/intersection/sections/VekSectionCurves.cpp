@@ -301,6 +301,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     constexpr double kStill = 1e-9;
     if (area <= kStill * speed || speed == 0) {  // in a pole, or where control points lie in one place
       goOn(i, way);
+      isDoubtful |= std::min(d[0] * d[0], d[1] * d[1]) > kStill * speed;  // where two sides meet in one direction
     } else {
       isDoubtful |= length < kClear * area;
       const bool isClear = length > kLeastSine * area;

@@ -698,3 +698,33 @@ TEST(PlaneSections, OfImportedSolidsAreThoseOfTheSolids) {
       }
   }
 }
+
+// A disc of one patch has no normal in its corners: where two sides meet there, they have one direction.
+TEST(PlaneSections, EndInTheCornersOfADisc) {
+  const TestModel m;
+  for (const double radius : {1709., 2400., 12000.}) {
+    SCOPED_TRACE(radius);
+    const double h = std::sqrt(0.5) * radius,
+                 weights[] = {1, h / radius, 1, h / radius, 1, h / radius, 1, h / radius, 1};
+    VekMathGridOfPoints poles(3, 3);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) {
+        const double far = i == 1 || j == 1 ? 2 * h : h;
+        poles(i, j) = VekMathPoint((i - 1) * far, (j - 1) * far, 0);
+      }
+    VekSurface* const disc =
+        m.factory->CreateNurbsSurface(MakeKnots(2, {0, radius}), MakeKnots(2, {0, radius}), 1, poles, weights);
+    const VekMathPoint corner(-h, h, 0);
+    VekPlane* const wall = m.factory->CreatePlane(
+        VekMathPlane(corner, VekMathVector(std::sqrt(0.5), -std::sqrt(0.5), 0), VekMathVector(0, 0, 1)));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, disc, wall, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      ASSERT_TRUE(edge);
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+    }
+    EXPECT_NEAR(length, 2 * radius, 0.01);
+  }
+}
