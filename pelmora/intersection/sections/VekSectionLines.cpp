@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekHoldsBetween.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -542,14 +543,18 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
     const double angle = i * VekPI / kDirections, u = std::cos(angle), v = std::sin(angle);
     ways[i] = {u * along[0] + v * across[0], u * along[1] + v * across[1]};
   }
-  const bool isBesideCrossing = std::ranges::any_of(chords, [&](int chord) {
-    constexpr double kBeside = 100;  // in resolutions
-    return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends, [&](int end) {
-      const Place& there = roots_[static_cast<size_t>(end)].x;
-      return std::ranges::any_of(
-          saddles_, [&](const Place& saddle) { return heights_.GetLength(there, saddle) <= kBeside * resolution_; });
+  const auto isAtCrossing = [&](int root) {  // or misses it by a hair
+    const Place& end = roots_[static_cast<size_t>(root)].x;
+    return std::ranges::any_of(saddles_, [&](const Place& saddle) {
+      constexpr double kLevel = 0.01;  // of the depth
+      return VekHoldsBetween([&](double s) {
+        return std::abs(heights_.Eval({std::lerp(saddle[0], end[0], s), std::lerp(saddle[1], end[1], s)})) <=
+               kLevel * own.depth;
+      });
     });
-  });
+  };
+  const bool isBesideCrossing = std::ranges::any_of(
+      chords, [&](int chord) { return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends, isAtCrossing); });
   const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround);
   return (isSmooth_ && strip.width <= VekHeightPatches::kNarrow * resolution_) ||
          (!isBesideCrossing && strip.height <= resolution_);

@@ -162,6 +162,25 @@ TEST(SectionPlaces, ShoresThatAreTooShallowAreOneContact) {
     }
 }
 
+// Two lines cross at an angle so small that what lies between them is shallow a long way. Both are told, also where the
+// plane misses the saddle between them by a hair, so that each has its own end beside it.
+TEST(SectionPlaces, LinesThatCrossAtATinyAngleAreTwo) {
+  constexpr double kLength = 20, kWidth = 5, kBend = 0.01, kSlope = 0.01;  // the former two are halves
+  for (const double miss : {-1e-7, 0., 1e-8, 1e-7}) {
+    SCOPED_TRACE(miss);
+    const TestModel m;
+    VekMathGridOfPoints poles(2, 3);
+    for (const int i : {0, 1})
+      for (const int j : {0, 1, 2}) {
+        const double x = (2 * i - 1) * kLength, y = (j - 1) * kWidth, square = (j == 1 ? -1 : 1) * kWidth * kWidth;
+        poles(i, j) = VekMathPoint(x, y, kBend * (square - kSlope * x * y) + miss);
+      }
+    VekSurface* const ground =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(2, {0, 1}), 0, poles, nullptr);
+    EXPECT_NEAR(Cut(m, ground, VekMathPlane()).length, 4 * kLength, 0.01);
+  }
+}
+
 // As files of other systems write them, control points have four decimals. Planes that lead along an axis, or touch,
 // mean the same lines as on the exact solids: each one is whole, wherever the patches meet.
 TEST(SectionPlaces, SolidsWithFewDecimalsAreCutAsExactOnes) {
