@@ -7,7 +7,6 @@
 #include <set>
 
 #include "VekCellGap.h"
-#include "VekCommonNormal.h"
 #include "VekFoldTest.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -246,7 +245,6 @@ struct VekSurSurSearch::Descent {
   std::vector<Find> finds = {};
   VekPlacesInSpace places = {};             // of the finds: there may be thousands
   std::vector<Pair> next = {}, close = {};  // the latter come near each other and don't meet
-  size_t before = 0;                        // pairs at the start of this round
   size_t small = 0;                         // counted pairs of this round that are not cut up yet
   double nearLength =
       0;  // of a line, how much of its part in a pair may come within the resolution of the other surface
@@ -308,7 +306,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
   // along a curve or over an area, nor that they don't. It would go on until the memory is full.
   const size_t mostPairs = std::max<size_t>(isOnLine ? 100000 : 1000000, 1000 * pairs.size());
   while (!pairs.empty()) {
-    descent.next.clear(), descent.small = 0, descent.before = pairs.size();
+    descent.next.clear(), descent.small = 0;
     for (const Pair& pair : pairs) {
       VekMathInterruption::Check();
       Examine(pair, descent);
@@ -359,10 +357,6 @@ void VekSurSurSearch::Examine(const Pair& pair, Descent& descent) {
   if (verdict == kOpen && VekCellGap::MayTell(a, b))
     verdict = JudgeGap(descent.first, descent.second, pair, condition, shared, x, room);
   if (verdict == kOne) Add(descent.finds, x, false, &descent.places);
-  if (verdict == kContactLine) {
-    hasContinuum_ = true;
-    return AddPlaceOfLine(x, 2 * size, descent.finds);
-  }
   if (verdict == kNone && descent.seesApproaches && MayHaveOneNormal(a, b)) descent.close.push_back(pair);
   if (verdict == kNothing) return;
   if (verdict != kOpen || size < smallest_ || a.isRift || b.isRift) {
@@ -385,8 +379,7 @@ bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
     return hasContinuum_ = hasArea_ = true;
   if (descent.small <= descent.mostSmall) return false;
   std::vector<Find> places;
-  if (IsContinuum(descent.first, descent.second, descent.next, condition, places) &&
-      !(descent.seesApproaches && AreAlone(places, descent.next.size() > descent.before))) {
+  if (IsContinuum(descent.first, descent.second, descent.next, condition, places)) {
     hasContinuum_ = true;
     for (const Find& place : places)
       Add(descent.finds, place.x, place.isContact);  // starts for a march along the curve
@@ -409,19 +402,6 @@ void VekSurSurSearch::AddPlaceOfSmallest(const Cell& a, const Cell& b, const Con
     Add(finds, x, false);
   else if (condition.fixed >= 0 && !foldTest_ && TouchesLine(a, b, condition, x))
     Add(touches_, x, false);
-}
-
-// A few places on a line of contact are enough for the march. Those with one common normal start it best.
-void VekSurSurSearch::AddPlaceOfLine(const double* x, double near, std::vector<Find>& finds) const {
-  const VekMathPoint place = pair_.EvalPoint(x);
-  if (std::any_of(finds.begin(), finds.end(),
-                  [&](const Find& find) { return find.isContact && find.place.DistanceTo(place) <= near; }))
-    return;
-  double y[4];
-  std::copy_n(x, 4, y);
-  VekMoveToCommonNormal(pair_, y, -1, 0, true);
-  const bool isContact = pair_.ComputeGap(y) <= pair_.resolution && pair_.system->IsInSingularNeighbourhood(y);
-  Add(finds, isContact ? y : x, true);
 }
 
 void VekSurSurSearch::Add(std::vector<Find>& finds, const double* x, bool isContact, VekPlacesInSpace* places) const {

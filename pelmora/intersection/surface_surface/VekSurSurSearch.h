@@ -4,7 +4,6 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <tuple>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -90,11 +89,8 @@ class VekSurSurSearch {
   void ForgetOthers(Sheet& first, Sheet& second, const std::vector<Pair>& open, const std::vector<Pair>& close = {});
   bool EndsAtContinuum(Descent& descent);
   void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
-  void AddPlaceOfLine(const double* x, double near, std::vector<Find>& finds) const;
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
                    std::vector<Find>& places) const;
-  bool AreAlone(const std::vector<Find>& contacts, bool mustPart) const;
-  bool IsAlone(const double* x, bool mustPart) const;
   bool AreOnOneContact(const double* x, const double* y) const;
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
@@ -105,8 +101,7 @@ class VekSurSurSearch {
     kNone,
     kOne,
     kOpen,
-    kContactLine,  // the surfaces touch along a line, and meet nowhere else
-    kNothing       // none, and the surfaces don't just come near each other there either
+    kNothing  // none, and the surfaces don't just come near each other there either
   };
   // Between which values the solutions of a pair lie, and the places where the surfaces come within the resolution.
   struct Room {
@@ -118,8 +113,6 @@ class VekSurSurSearch {
   bool CrossesSteeply(const Cell& line, const Cell& other, const Condition& condition, double length) const;
   Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, int shared, double* x,
                    Room& room) const;
-  bool HoldsContactOnly(const Cell& a, const Cell& b, const VekCellGap& gap, double* x) const;
-  bool MoveAcross(const Cell& a, const Cell& b, int moved, double* x) const;
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   void MoveInside(double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
@@ -156,12 +149,5 @@ class VekSurSurSearch {
   double slant_[2];        // the direction of turns, in the first parameter plane
   double smallest_, contactSize_, margin_;
   std::vector<Find> touches_, approaches_;
-  struct Contact {  // which one, if any, lies beside a pair of parts
-    std::tuple<int, int, bool> key;
-    bool isFound;
-    double x[4];
-    bool operator<(const Contact& other) const { return key < other.key; }
-  };
-  std::vector<Contact> contacts_;  // sorted: when shared areas are known, most pairs are looked at again
   bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;
 };

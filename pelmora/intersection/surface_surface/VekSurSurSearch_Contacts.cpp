@@ -277,28 +277,6 @@ VekSurSurSearch::Kinship VekSurSurSearch::Compare(const Cell& a, const Cell& b) 
   }
 }
 
-// Whether contacts are no part of a curve of them. Surfaces that nearly coincide have many such places. With
-// `mustPart`, the surfaces must also have parted all around each, as they do beside the tops of an egg box.
-bool VekSurSurSearch::AreAlone(const std::vector<Find>& contacts, bool mustPart) const {
-  return std::all_of(contacts.begin(), contacts.end(), [&](const Find& find) { return IsAlone(find.x, mustPart); });
-}
-bool VekSurSurSearch::IsAlone(const double* x, bool mustPart) const {
-  double tangents[4 * 3];
-  int n = 0;
-  pair_.system->EvalTangents(x, n, tangents, 1);
-  const int kind = pair_.system->GetLastSingularPointClassification();
-  if (mustPart) {
-    constexpr double kFirst = 30, kGrowth = 4;  // the first in resolutions
-    bool havePart = false;
-    if (kind == VekFunctionIntersectionSurSur::Isolated)
-      for (double reach = kFirst * pair_.resolution; reach <= contactSize_ && !havePart; reach *= kGrowth)
-        havePart = pair_.GetGapsAround(x, reach).GetMin() > pair_.resolution;
-    return havePart;
-  }
-  return kind == VekFunctionIntersectionSurSur::Isolated || kind == VekFunctionIntersectionSurSur::TwoTangents ||
-         kind == VekFunctionIntersectionSurSur::ThreeTangents;
-}
-
 // Whether the surfaces keep touching between two contacts. Their parameters need not run alike.
 bool VekSurSurSearch::AreOnOneContact(const double* x, const double* y) const {
   return pair_.KeepsTouching(x, y) || pair_.AreOneContact(x, y);
@@ -307,26 +285,14 @@ bool VekSurSurSearch::AreOnOneContact(const double* x, const double* y) const {
 // Takes the parts along curves of contact away, so that what lies elsewhere can still be found, single contacts, too.
 // False when most parts are of another kind.
 bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) {
-  const size_t before = pairs.size(), known = contacts_.size();
-  size_t alone = 0;
+  const size_t before = pairs.size();
   const bool goesOn = before > kFarTooMany;
   std::erase_if(pairs, [&](const Pair& pair) {
     const Cell &a = first[pair.a], &b = second[pair.b];
     const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
     constexpr double kReach = 8;  // the steps slide along the curve
-    Contact contact{{pair.a, pair.b, goesOn}, false, {}};
-    const auto end = contacts_.begin() + static_cast<long>(known);
-    const auto same = std::lower_bound(contacts_.begin(), end, contact);
-    if (same != end && same->key == contact.key) {
-      contact = *same;
-    } else {
-      contact.isFound = FindContact(a, b, {}, kReach * size, contact.x, true, goesOn);
-      constexpr size_t kMostKept = 200000;
-      if (contacts_.size() < kMostKept) contacts_.push_back(contact);
-    }
-    const double* const x = contact.x;
-    if (!contact.isFound || (foldTest_ && foldTest_->IsTrivial(x))) return false;
-    if (!foldTest_ && IsAlone(x, true)) return ++alone, false;
+    double x[4];
+    if (!FindContact(a, b, {}, kReach * size, x, true, goesOn) || (foldTest_ && foldTest_->IsTrivial(x))) return false;
     constexpr double kNear = 10;
     double least = kNear * (foldTest_ ? 100 * smallest_ : contactSize_);
     const Find* nearest = nullptr;
@@ -341,6 +307,5 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
     if (!isNear) Add(finds, x, true);
     return true;
   });
-  std::sort(contacts_.begin(), contacts_.end());
-  return 2 * (pairs.size() - alone) < before;
+  return 2 * pairs.size() < before;
 }

@@ -6,7 +6,6 @@
 
 #include "VekCellGap.h"
 #include "VekCommonNormal.h"
-#include "VekGenericFillet.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekSurSurPair.h"
@@ -116,13 +115,12 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
     const VekRange J[2][2] = {{gap.GetSlope(0), gap.GetSlope(1)}, {slope.change[0], slope.change[1]}};
     const VekRange f[2] = {gap.GetGapAtCentre(), {slope.atCentre, slope.centreError}};
     const double determinant = J[0][0].m * J[1][1].m - J[0][1].m * J[1][0].m;
-    const auto leaveOpen = [&] { return HoldsContactOnly(a, b, gap, x) ? kContactLine : kOpen; };
     // Where both parts lie in one plane, all slopes are rounding. Side by side they share a piece of border at most.
     constexpr double kLevel = 1e-10;
     const auto isLevel = [](const VekRange& slope) { return std::fabs(slope.m) + slope.r <= kLevel; };
     const bool areInOnePlane = isLevel(J[0][0]) && isLevel(J[0][1]);
     if (areInOnePlane && std::min(half[0], half[1]) <= margin_) return kNothing;
-    if (determinant == 0 || areInOnePlane) return leaveOpen();
+    if (determinant == 0 || areInOnePlane) return kOpen;
     const double inverse[2][2] = {{J[1][1].m / determinant, -J[0][1].m / determinant},
                                   {-J[1][0].m / determinant, J[0][0].m / determinant}};
     bool isOneAtMost = true;
@@ -135,100 +133,10 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
       if (std::fabs(t[i]) > half[i] + error + spread + margin_) return kNone;
       isOneAtMost &= spread <= 0.5 * half[i];
     }
-    if (!isOneAtMost) return leaveOpen();
+    if (!isOneAtMost) return kOpen;
   }
   gap.Locate(0, t, x), gap.Locate(1, t, x + 2);
   return Settle(a, b, condition, x);
-}
-
-// Whether the surfaces touch along a line through both parts and meet nowhere else there, because across the line the
-// gap between them bends to one side. `x`: a place on the line.
-bool VekSurSurSearch::HoldsContactOnly(const Cell& a, const Cell& b, const VekCellGap& gap, double* x) const {
-  // Where a ring touches a tube other curves cross the contact, and the march needs more starts. A blend has one line.
-  const auto isBlend = [](const VekSurface* surface) {
-    return surface->GetBasicSurface()->IsATypeOf(VekGenericFillet::kType);
-  };
-  if (foldTest_ || isKnown_ || std::none_of(pair_.surface, pair_.surface + 2, isBlend)) return false;
-  // In small parts the narrow end of a loop looks like a contact.
-  if (std::max({a.size[0], a.size[1], b.size[0], b.size[1]}) < 0.25 * contactSize_) return false;
-  // The direction in which the gap bends most, and the one along the line.
-  double across[2];
-  const VekRange most = gap.GetGreatestBend(across);
-  const double along[2] = {-across[1], across[0]};
-  double mixed = 0, slope = 0, reach = 1e300;
-  const double* const half = gap.GetHalfWidths();
-  for (int p = 0; p < 2; ++p) {
-    for (int q = 0; q < 2; ++q) mixed += across[p] * along[q] * gap.GetBend(p, q).m;
-    slope += across[p] * gap.GetSlopeAtCentre(p).m;
-    if (along[p] != 0) reach = std::min(reach, half[p] / std::fabs(along[p]));
-  }
-  constexpr double kSurely = 2;  // so it does a little way beside the parts, too, where the line may be
-  if (std::fabs(most.m) <= kSurely * most.r) return false;
-  constexpr double kExact = 0.1;  // in resolutions: as a blend is made
-  const double length = half[0] + half[1];
-  // A parameter of the first surface that changes across the line.
-  double ends[2][2];
-  for (const int end : {0, 1}) {
-    const double way = end ? reach : -reach, t[2] = {way * along[0], way * along[1]};
-    gap.Locate(0, t, ends[end]);
-  }
-  const int moved =
-      std::fabs(ends[1][0] - ends[0][0]) * pair_.speed[0] >= std::fabs(ends[1][1] - ends[0][1]) * pair_.speed[1];
-  for (const int end : {-1, 1, 0}) {
-    const double way = end * reach, offset = -(slope + mixed * way) / most.m;
-    if (std::fabs(offset) > 2 * length) return false;
-    const double t[2] = {way * along[0] + offset * across[0], way * along[1] + offset * across[1]};
-    double start[4];
-    gap.Locate(0, t, start), gap.Locate(1, t, start + 2);
-    std::copy_n(start, 4, x);
-    if (!MoveAcross(a, b, moved, x) || pair_.ComputeGap(x) > kExact * pair_.resolution || !IsNear(start, x, length) ||
-        !pair_.system->IsInSingularNeighbourhood(x) ||
-        pair_.system->MeasureToCrossing(x) > kBesideContact * pair_.resolution)
-      return false;
-    // The surfaces may also touch in that place alone, or two curves may cross there.
-    double tangents[4 * 3];
-    int n = 0;
-    pair_.system->EvalTangents(x, n, tangents, 1);
-    if (pair_.system->GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::OneTangent) return false;
-  }
-  return true;
-}
-
-// Moves a place beside a contact onto it, along a parameter line of the first surface that crosses it.
-bool VekSurSurSearch::MoveAcross(const Cell& a, const Cell& b, int moved, double* x) const {
-  constexpr int kSteps = 8;
-  for (int n = 0; n < kSteps; ++n) {
-    double p[18], q[18];
-    pair_.surface[0]->EvalJet(a.i, a.j, x[0], x[1], 2, p);
-    pair_.surface[1]->EvalJet(b.i, b.j, x[2], x[3], 2, q);
-    // Jets hold half of the second derivatives by one parameter.
-    const VekMathVector away(p[0] - q[0], p[1] - q[1], p[2] - q[2]), along(p + 3 + 3 * moved),
-        bend = VekMathVector(p + 9 + 6 * moved) * 2, u(q + 3), v(q + 6), uu = VekMathVector(q + 9) * 2, uv(q + 12),
-        vv = VekMathVector(q + 15) * 2, normal = u ^ v;
-    // The second surface has its foot there, and its normal is that of the line.
-    const double f[3] = {-(away * u), -(away * v), -(normal * along)};
-    const double J[9] = {along * u,
-                         away * uu - u * u,
-                         away * uv - u * v,
-                         along * v,
-                         away * uv - u * v,
-                         away * vv - v * v,
-                         normal * bend,
-                         ((uu ^ v) + (u ^ uv)) * along,
-                         ((uv ^ v) + (u ^ vv)) * along};
-    VekMathSmallLu lu;
-    double step[3];
-    if (!lu.Factor(3, J)) return false;
-    lu.Solve(f, step);
-    const double way[4] = {moved ? 0 : step[0], moved ? step[0] : 0, step[1], step[2]};
-    for (int k = 0; k < 4; ++k) x[k] += way[k];
-    const double length = pair_.ComputeLength(way);
-    if (!(length < pair_.reach)) return false;
-    if (length > margin_) continue;
-    for (int k = 0; k < 4; ++k) x[k] = std::clamp(x[k], pair_.domain.GetMin(k), pair_.domain.GetMax(k));
-    return true;
-  }
-  return false;
 }
 
 // Where the surfaces hardly part, rounding moves a place along them, and one at a corner may come to lie outside. It is
