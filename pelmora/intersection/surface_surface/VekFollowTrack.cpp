@@ -45,21 +45,6 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> CopyPart(const VekMathSetOfPoin
   return part;
 }
 
-// The track without its steps within a distance of its ends; null when there are none, or nothing else.
-std::unique_ptr<VekMathSetOfPointsNDWithVectors> CutEnds(const VekSurSurPair& pair,
-                                                         const VekMathSetOfPointsNDWithVectors& track,
-                                                         double distance) {
-  const int n = track.GetNumberOfPoints();
-  const auto countNear = [&](int end, int step) {
-    const VekMathPoint place = pair.EvalPoint(0, track[end]);
-    int near = 1;
-    while (near < n && place.DistanceTo(pair.EvalPoint(0, track[end + step * near])) <= distance) ++near;
-    return near == 1 ? 0 : near;
-  };
-  const int first = countNear(0, 1), last = n - 1 - countNear(n - 1, -1);
-  return last - first < 2 || last - first == n - 1 ? nullptr : CopyPart(track, first, last);
-}
-
 // The direction in which the curve leaves the end `x` of a track, as three places lead to it that lie `step` and more
 // from it along the way `way`. False where it can't be told from another branch.
 bool LeadToEnd(const VekSurSurPair& pair, const double* x, const double* way, double step, bool isStart,
@@ -225,13 +210,8 @@ class ArcMaker {
       if (Interpolate(*straight, sets)) return true;
     }
     if (mayBeTorn) crossings_ = FindCrossings(track, false);
-    if (Interpolate(track, sets)) return true;
-    // The top of an offset nose may be a fold of some resolutions, in which the longitude turns faster than any arc.
-    // The curve then ends where the fold begins.
-    for (const double fold : {3., 10.})
-      if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
-        return true;
-    return !isContact_ && (FollowRoughly(track, sets) || FollowClosely(track, sets) || FollowOverSaddles(track, sets));
+    return Interpolate(track, sets) || (!isContact_ && (FollowRoughly(track, sets) || FollowClosely(track, sets) ||
+                                                        FollowOverSaddles(track, sets)));
   }
 
  private:

@@ -65,21 +65,6 @@ bool LeaveOutPoles(const VekSurSurPair& pair, const double* x, VekMathIntervalND
   return hasPole;
 }
 
-// Where the surfaces touch, their equations may not lead from beside a pole to it. The place of the other surface below
-// the pole does, unless it lies on the other side of a seam.
-bool FindBelowPole(const VekSurSurPair& pair, int k, double* x) {
-  const int other = 1 - k / 2;
-  VekSurParam there;
-  double uv[2], way[4] = {};
-  if (!pair.surface[other]->InvertPoint(pair.EvalPoint(1 - other, x), pair.limits[other], there)) return false;
-  there.GetParams(uv[0], uv[1]);
-  for (int d = 0; d < 2; ++d) way[2 * other + d] = uv[d] - x[2 * other + d];
-  constexpr double kNear = 1000;  // in resolutions
-  if (pair.ComputeLength(way) > kNear * pair.resolution) return false;
-  std::copy_n(uv, 2, x + 2 * other);
-  return pair.ComputeGap(x) <= pair.resolution;
-}
-
 // Moves an end that stopped beside a pole there, when the curve really meets it.
 void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekMathIntervalND& open,
                 VekMathSetOfPointsND& track) {
@@ -91,8 +76,7 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const 
       const double pole = isLow ? part.GetMin(k) : part.GetMax(k);
       if ((!isLow && x[k] != open.GetMax(k)) || x[k] == pole || !pair.IsPole(k, pole)) continue;
       normal[k] = 1, x[k] = pole;
-      if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK && !FindBelowPole(pair, k, x))
-        continue;
+      if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK) continue;
       // The longitude with which it arrives stays, on the other surface too, if that has a pole there.
       const auto isLongitude = [&](int j) {
         const double low = part.GetMin(j ^ 1), high = part.GetMax(j ^ 1), at = x[j ^ 1],
