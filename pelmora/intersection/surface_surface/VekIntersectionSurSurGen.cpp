@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "VekCanonicalSurface.h"
-#include "VekCommonGround.h"
 #include "VekCone.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
@@ -103,12 +102,6 @@ void VekIntersectionSurSurGen::Run2() {
     ComputeInnerBorders();
     ComputeIndexes();
     ComputeConfusedFaces();
-    if (VekCommonGround::Find(RequirePair(), RequirePair().domain)) {  // nothing crosses
-      if (!state_->regions.empty() || !state_->curves.empty()) state_->points.clear();
-      CleanSolutions();
-      ComputeIndexes();
-      return;
-    }
   }
   const bool goesOnOutside = LeaveRegionsOut();
   if (goesOnOutside) ComputePointsBesideCreases();

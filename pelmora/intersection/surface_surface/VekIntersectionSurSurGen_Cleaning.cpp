@@ -136,16 +136,6 @@ bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border)
   return true;
 }
 
-// Whether a curve that runs beside a border stands for it: a contact some way off, as long as the border, is where the
-// surfaces meet best.
-bool StandsForBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border) {
-  const VekSurSurPair& pair = curve.GetPair();
-  double middle[4];
-  curve.GetMiddlePoint(middle);
-  return pair.system->IsInSingularNeighbourhood(middle) && !IsBesideBorder(pair, middle, border) &&
-         curve.GetApproximateLength() + kBesideContact * pair.resolution >= border.GetApproximateLength();
-}
-
 }  // namespace
 
 int VekIntersectionSurSurGen::CleanSolutions() {
@@ -153,9 +143,7 @@ int VekIntersectionSurSurGen::CleanSolutions() {
   for (VekSurSurCurveRef& border : state_->curves) {
     if (border->GetCreatorFlag() != CurveOnBorder) continue;
     for (VekSurSurCurveRef& curve : state_->curves) {
-      if (border->_RemovalMark) break;
-      if (curve->_RemovalMark || !RunsBesideBorder(*curve.Get(), *border.Get())) continue;
-      (StandsForBorder(*curve.Get(), *border.Get()) ? border : curve)->_RemovalMark = 1;
+      if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get())) curve->_RemovalMark = 1;
     }
   }
   // Typing and rounding make curves in a region and beside it: it may end here as well as there.
@@ -275,22 +263,7 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
           std::ranges::none_of(byPlace.Find([&](const auto& reach) { return end.MayLieIn(reach); }), passes) &&
           (isOnBorder || std::ranges::any_of(byPlace.Find(liesNear), touchesUpTo)))
         continue;
-      if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) {
-        StoreCurveSolution(rest.release());
-        // Lines between patches have their arcs from the start, and so have the sides of a surface, which may go on
-        // beyond an area.
-      } else if (curve.IsCrease() || (isOnBorder && !VekIsInnerBorder(curve))) {
-        double first[4], last[4];
-        curve.GetExtremities(first, last);
-        int constant = 0;
-        while (constant < 4 && first[constant] != last[constant]) ++constant;
-        std::unique_ptr<VekSurSurResultCurve> parts[2];
-        if (constant == 4 || !FollowParts(state_->pair, curve, constant, here, parts)) continue;
-        for (const auto& part : parts)
-          if (curve.IsCrease()) part->SetCrease();
-        state_->curves[i] = VekSurSurCurveRef(parts[0].release());
-        StoreCurveSolution(parts[1].release());
-      }
+      if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
     }
   // Where a curve crosses a seam at next to no angle, the marches on both sides of it run past the crossing.
   if (state_->curves.size() > before || !acrossSeams) CleanCurveSolutions(acrossSeams);
@@ -371,27 +344,6 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
       StorePointSolution(new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
                                                   state_->surfaces[1], places[1], PtPlain));
     }
-    // Where a branch crosses a contact, they keep within the resolution of each other for longer. A march between them
-    // runs from one to the other.
-    constexpr double kLongestBetween = 1000;  // in resolutions
-    const auto isOnContact = [&](const double* x) {
-      const auto mayReach = [&](const auto& reach) {
-        for (int k = 0; k < 4; ++k)
-          if (const double near = length / pair.speed[k]; x[k] < reach.low[k] - near || x[k] > reach.high[k] + near)
-            return false;
-        return true;
-      };
-      return std::ranges::any_of(byPlace.Find(mayReach), [&](size_t j) {
-        VekSurSurResultCurve& other = *state_->curves[j].Get();
-        double foot[4];
-        return i != j && !other._RemovalMark && other.IsContact() && other.GetApproximateLength() > length &&
-               pair.FindFoot(*other.GetDefinitionPoints(), x, foot) <= length && pair.KeepsTouching(x, foot);
-      });
-    };
-    if (!isRedundant && length <= kLongestBetween * pair.resolution && !state_->curves[i]->IsContact() &&
-        state_->curves[i]->GetCreatorFlag() == CurveMarched && pair.system->IsInSingularNeighbourhood(places[1]) &&
-        std::all_of(places, places + 3, isOnContact))
-      isRedundant = true;
     if (isRedundant) state_->curves[i]->_RemovalMark = 1;
   }
   RemoveRedundantCurves();

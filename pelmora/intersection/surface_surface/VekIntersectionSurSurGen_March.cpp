@@ -85,16 +85,6 @@ bool IsBesideCrease(VekSurSurResultCurve& crease, const VekSurSurResultPoint& st
   return false;
 }
 
-// Whether a crossing is so thin that a known contact stands for both of its sides.
-bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, const double* x) {
-  return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
-    double foot[4];
-    return curve->IsContact() &&
-           pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= kBesideContact * pair.resolution &&
-           pair.KeepsTouching(x, foot) && VekIsThinCrossing(pair, x);
-  });
-}
-
 // Whether the curves from a rank on end on borders, or are closed. What runs along a seam has that on a border all the
 // way, and may end anywhere.
 bool EndOnBorders(const std::vector<VekSurSurCurveRef>& curves, size_t from) {
@@ -296,10 +286,6 @@ void VekIntersectionSurSurGen::MultiMarching() {
   for (const size_t i : order) {
     VekSurSurResultPoint* const start = state_->points[i].get();
     if (start->HasAnyStatus()) continue;
-    if (start->IsSingular() != 1 && IsOfThinCrossing(RequirePair(), state_->curves, start->GetUVRSPtr())) {
-      start->SetStatus(VekSurSurResultPoint::Rejected);
-      continue;
-    }
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy, &marches.byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
@@ -395,16 +381,7 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
         if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
         continue;
       }
-      const size_t marched = state_->curves.size();
-      const bool isLine = FollowPatchLine(start) && EndOnBorders(state_->curves, marched);
-      const auto first = state_->curves.begin();
-      if (isLine) {
-        state_->curves.erase(first + static_cast<std::ptrdiff_t>(known), first + static_cast<std::ptrdiff_t>(marched));
-        start->SetStatus(VekSurSurResultPoint::Done);
-      } else {
-        state_->curves.erase(first + static_cast<std::ptrdiff_t>(marched), state_->curves.end());
-      }
-      if (isFollowed || isLine) continue;
+      if (isFollowed) continue;
     }
     hasBranches |= !marches.AddBranches(*start, side).empty();
   }

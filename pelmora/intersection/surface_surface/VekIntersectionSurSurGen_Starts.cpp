@@ -13,7 +13,6 @@
 #include "VekFoldTest.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
-#include "VekOffsetSurface.h"
 #include "VekRegionPolygon.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
@@ -136,19 +135,8 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
   for (const VekSurSurSearch::Find& touch : touches) StorePointSolution(touch.x, PtPlain, InitBorderSurface);
   // A march along a crease has no room on either side of it, but for rounding.
   constexpr double kLeastContact = 100;  // in resolutions
-  // Nor has one along a line at which an offset is torn by a hair, for its shape was given by rounded poles.
-  constexpr double kTorn = 1e-6;  // in resolutions
-  std::vector<VekCrease> lines = pair.creases;
-  for (const int side : {0, 1})
-    if (pair.surface[side]->IsATypeOf(VekOffsetSurface::kType))
-      for (const VekCrease& tear : pair.features[side].FindGaps(kTorn * pair.resolution)) {
-        const int k = 2 * side + tear.k;
-        if (std::ranges::none_of(pair.creases,
-                                 [&](const auto& crease) { return crease.k == k && crease.value == tear.value; }))
-          lines.push_back({k, tear.value});
-      }
   std::vector<std::array<double, 4>> places;
-  for (const VekCrease& crease : lines) {
+  for (const VekCrease& crease : pair.creases) {
     const auto isCurve = [&](const auto& place) { return VekMeetOnCrease(pair, crease, place.data()); };
     if (search.RunsAlong(crease.k, crease.value, &places, kLeastContact) && std::ranges::any_of(places, isCurve))
       IntersectCrease(crease, RequireWidePair()->domain.GetInterval(crease.k ^ 1));
