@@ -99,7 +99,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   };
   for (const Place& saddle : saddles_) cuts.emplace_back(saddle, isHalf(saddle) ? 2 : 3);
   for (const Line& line : lines_)
-    if (line.kind == Contact && !line.isClosed)
+    if (cutsBorders && line.kind == Contact && !line.isClosed)
       for (const Place& end : {line.places.front(), line.places.back()})
         if (!heights_.IsOnBorder(end)) cuts.emplace_back(end, 2);
   CutChains(cuts);

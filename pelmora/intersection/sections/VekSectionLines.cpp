@@ -660,7 +660,7 @@ void VekSectionLines::JoinChains() {
     const Stretch& next = piece.stretch;
     const bool isFree = start.ends.empty() && (piece.isBorder || !start.isOnStretch[1 - next.fixed]);
     if (!stretches_.empty() && stretches_.back().fixed == next.fixed && stretches_.back().line == next.line &&
-        stretches_.back().high == next.low && (isFree || (piece.isBorder && !cutsBorders_)))
+        stretches_.back().high == next.low && (isFree || !cutsBorders_))
       stretches_.back().high = next.high;
     else
       stretches_.push_back(next);

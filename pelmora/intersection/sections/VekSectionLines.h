@@ -27,8 +27,8 @@ class VekSectionLines {
   };
   using Stretch = VekLevelPatches::Stretch;
 
-  // `cutsBorders`: where other lines end on them. `isSmooth`: beside a crease a part may be slim without being flat.
-  // `saddles`: where lines cross. Beside them all parts are slim.
+  // `cutsBorders`: and level sides, where other lines end on them. `isSmooth`: beside a crease a part may be slim
+  // without being flat. `saddles`: where lines cross. Beside them all parts are slim.
   VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution, bool cutsBorders,
                   bool isSmooth, std::span<const Place> saddles);
   std::vector<Chain>& GetChains() { return chains_; }

@@ -148,7 +148,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const bool isFlat = shape.GetKind() == VekCuttingSurface::Flat;
   const VekSurSurPair& pair = RequirePair();
   if (LiesInTip(pair, cutter)) return false;
-  // The older rule kept borders whole, and lines along creases.
+  // The older rule kept borders whole, lines along creases, and those that a contact meets.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
   const auto read = [&](const VekSurSurPair& part, const VekSurLimits& limits) {
@@ -156,7 +156,6 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     std::vector<VekCrease> creases;
     for (const VekCrease& crease : part.creases)
       if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
-    if (!cutsBorders && !creases.empty()) return section;
     section = std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, shape, part.resolution, cutsBorders,
                                                   creases);
     if (!section->GetHeights().IsKnown()) section.reset();
