@@ -391,11 +391,12 @@ VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
   if (side < 0 || side > 1) return VekIntersectionSignUnset;
   if (signatures_[0] != VekIntersectionSignUnset) return signatures_[side];
   // All regular places of a branch agree, so the clearest one decides. A contact has none, whatever rounding makes of
-  // it.
+  // it. In an end on a crease, the surface would be the one behind it.
   const auto* track = IsContact() ? nullptr : dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   const auto findClearest = [&](int k, double value) {  // with that value of unknown k, if any
     double best = 0;
-    for (int i = 0; track && i < track->GetNumberOfPoints(); ++i) {
+    const int count = track ? track->GetNumberOfPoints() : 0, ends = count > 2 ? 1 : 0;
+    for (int i = ends; i < count - ends; ++i) {
       double x[4], t[4];
       track->GetPointWithVector(i, x, t);
       if (k >= 0) x[k] = value;
