@@ -64,6 +64,8 @@ Foot FindFoot(const VekHeightPatches& heights, const KnownLine& known, const Pla
                      out = foot.chord + 2 < line.size() ? 0.5 * (p3[d] - p1[d]) : p2[d] - p1[d];
         there[d] = std::lerp(p1[d], p2[d], s) +
                    bend * s * (1 - s) * ((1 - s) * (in - p2[d] + p1[d]) - s * (out - p2[d] + p1[d]));
+        // It keeps to its patch, where another one may begin at a crease.
+        there[d] = std::clamp(there[d], std::floor(std::min(p1[d], p2[d])), std::ceil(std::max(p1[d], p2[d])));
       }
       const VekMathVector left = p - heights.EvalPoint(there);
       away = left.Norm();

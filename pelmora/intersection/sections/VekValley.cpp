@@ -259,7 +259,8 @@ VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std
           {places.begin() + findTop(0, size_t(-1)), places.begin() + findTop(end, 1) + 1}};
 }
 
-// Where the surface slows down towards a border, as at repeated control points, steps end just before.
+// Where the surface slows down towards a border, as at repeated control points, steps end just before. A slanting floor
+// shows one side only there, but both along the border.
 void VekValley::ReachBorder(std::vector<Place>& places) const {
   if (places.size() < 2) return;
   constexpr double kNear = 5, kAhead = 0.9;  // in resolutions; a cosine
@@ -267,13 +268,18 @@ void VekValley::ReachBorder(std::vector<Place>& places) const {
   const VekMathPoint end = heights_.EvalPoint(last);
   const VekMathVector way = end - heights_.EvalPoint(places[places.size() - 2]);
   for (const size_t k : {0, 1}) {
-    Place there = last;
+    Place there = last, along, across;
     there[k] = last[k] - low_[k] < high_[k] - last[k] ? low_[k] : high_[k];
     const VekMathVector left = heights_.EvalPoint(there) - end;
     const double length = left.Norm();
-    if (length > 0 && length <= kNear * resolution_ && left * way >= kAhead * length * way.Norm() &&
-        std::abs(GetHeight(there)) <= near_)
-      return places.push_back(there);
+    if (length > kNear * resolution_ || left * way < kAhead * length * way.Norm() ||
+        std::abs(GetHeight(there)) > near_ ||
+        !heights_.GetSteps(there, {k == 1 ? 1. : 0., k == 0 ? 1. : 0.}, along, across))
+      continue;
+    const VekMathVector border = heights_.EvalPoint(Move(there, along, resolution_)) - heights_.EvalPoint(there);
+    if (std::abs(border * way) > kAhead * border.Norm() * way.Norm()) continue;
+    places.back() = MoveAcross(there, along, 0.25 * reach_);
+    return;
   }
 }
 

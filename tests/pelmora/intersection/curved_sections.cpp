@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "MakeKnots.h"
 #include "TestModel.h"
@@ -115,6 +116,52 @@ TEST(CurvedSections, TouchTheEndOfAPipeInSinglePlaces) {
           VekCreateIntersection(m.factory, m.newest, pipes[first], pipes[1 - first], VekSkillRunNow));
       EXPECT_EQ(op->GetNumberOfCurves(), 0);
       EXPECT_EQ(op->GetNumberOfPoints(), 2);
+    }
+  }
+}
+
+// A pipe as wide as its duct touches both walls, up to the edges at which the lid begins. There the line in which it
+// leaves the lid touches the edge.
+TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
+  constexpr double kRadius = 125, kHeight = 50, kLength = 400;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const TestModel m;
+  VekMathGridOfPoints corners(5, 2);
+  const double around[][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
+  for (int i = 0; i < 5; ++i)
+    for (const int j : {0, 1})
+      corners(i, j) = VekMathPoint(1000 * j - 500, kRadius * around[i][0], kHeight * around[i][1]);
+  VekSurface* const duct = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 250, 350, 600, 700}), MakeKnots(1, {0, 1000}),
+                                                         0, corners, nullptr);
+  for (const double slant : {0., VekPI / 4}) {
+    const VekMathVector along = std::sin(slant) * x + std::cos(slant) * z, across = along ^ y;
+    // The same pipe, imported with nine decimals.
+    VekMathGridOfPoints poles(9, 2);
+    std::vector<double> weights;
+    const double corner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+    for (const int j : {0, 1})
+      for (int i = 0; i < 9; ++i) {
+        poles(i, j) = VekMathPoint() + kRadius * (corner[i][0] * y + corner[i][1] * across) + kLength * j * along;
+        weights.push_back(i % 2 ? 0.707106781 : 1);
+      }
+    VekSurface* const pipes[] = {
+        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, across, along), kRadius, 0, kLength, 0, Vek2PI),
+        m.factory->CreateNurbsSurface(MakeKnots(2, {0, 200, 400, 600, 800}, {2, 2, 2}), MakeKnots(1, {0, kLength}), 1,
+                                      poles, weights.data())};
+    for (VekSurface* const pipe : pipes) {
+      SCOPED_TRACE(slant + (pipe == pipes[1]));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, duct, pipe, VekSkillRunNow));
+      int contacts = 0;
+      while (op->NextCurve()) {
+        const VekIntersectionSign sign = op->GetSignatureOn(duct);
+        if (sign != VekIntersectionSignSameDirection && sign != VekIntersectionSignOppositeDirection) continue;
+        ++contacts;
+        const std::unique_ptr<VekMassProperties1D> length(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        EXPECT_NEAR(length->GetLength(), kHeight / std::cos(slant), 1e-4);
+      }
+      EXPECT_EQ(contacts, 2);
+      EXPECT_EQ(op->GetNumberOfCurves(), slant > 0 ? 6 : 4);
     }
   }
 }
