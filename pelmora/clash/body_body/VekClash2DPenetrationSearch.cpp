@@ -10,10 +10,11 @@
 #include "VekClash2DTouchCollector.h"
 #include "VekClashBody.h"
 
-VekClash2DPenetrationSearch::Square::Square(const VekMathVector2D& middle, double half)
+VekClash2DPenetrationSearch::Square::Square(const VekMathVector2D& middle, double half, double from)
     : middle(middle),
       half(half),
-      least(std::hypot(std::max(0.0, std::fabs(middle[0]) - half), std::max(0.0, std::fabs(middle[1]) - half))),
+      least(std::max(
+          from, std::hypot(std::max(0.0, std::fabs(middle[0]) - half), std::max(0.0, std::fabs(middle[1]) - half)))),
       band(std::floor(std::log(least) / kGain)) {}
 
 double VekClash2DPenetrationSearch::Square::GetRadius() const { return std::numbers::sqrt2 * half; }

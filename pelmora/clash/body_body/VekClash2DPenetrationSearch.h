@@ -53,7 +53,8 @@ class VekClash2DPenetrationSearch {
     VekMathVector2D middle;
     double half, least;  // the shortest move in it
     double band;         // of about equally long ones
-    Square(const VekMathVector2D& middle, double half);
+    // `from`: no shorter move counts.
+    Square(const VekMathVector2D& middle, double half, double from = 0);
     double GetRadius() const;
     // The shortest move comes first. Where many are about as long, small squares do: they soon lead to a way out.
     bool operator<(const Square& other) const { return band != other.band ? band > other.band : half > other.half; }
@@ -74,6 +75,7 @@ class VekClash2DPenetrationSearch {
   // `looksNear`: only at what touches on the border of the region.
   std::vector<Way> FindShortest(double longest, Rest rest, bool looksNear);
   double GetMost() const;  // no longer move counts now
+  double GetSame() const;  // ways whose lengths differ by less are equally long
   void Widen();
   void LookAt(const Square& square);
   VekClash2DSeeds& FindSeeds(const Square& square);
@@ -104,6 +106,7 @@ class VekClash2DPenetrationSearch {
 
   // Of one search.
   Rest rest_ = Rest::MayGrow;
+  double least_ = 0;                       // no shorter move counts
   bool looksNear_ = false;                 // only at what touches on the border of the region
   bool crossesFlatly_ = false;             // two places may touch where the outlines are nearly parallel
   double shortest_ = 0;                    // of the ways, or the longest that counts
@@ -121,6 +124,5 @@ class VekClash2DPenetrationSearch {
   };
   std::priority_queue<Next> seeds_;
   std::deque<VekClash2DSeeds> ownSeeds_;
-  std::vector<Way> ways_;
-  size_t equal_ = 0;  // ways that were found, about as long as the shortest
+  std::vector<Way> ways_;  // as long as the shortest that was found
 };

@@ -18,16 +18,15 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   rest_ = rest, looksNear_ = looksNear, shortest_ = longest, leastRefused_ = HUGE_VAL;
   witnesses_ = VekClash2DWitnesses(*bodies_[0], *bodies_[1]);
-  equal_ = lookedAt_ = askedInStrips_ = refutedInStrips_ = 0, squares_ = {}, seeds_ = {}, ownSeeds_.clear(),
-  ways_.clear();
+  lookedAt_ = askedInStrips_ = refutedInStrips_ = 0, squares_ = {}, seeds_ = {}, ownSeeds_.clear(), ways_.clear();
   if (SharesSeeds()) newOverlaps_->ForgetSeeds();
   for (const int k : {0, 1}) leaving_[k] = rest == Rest::MustLeave ? &bodies_[k]->GetOutline() : border_[k].get();
   if (exit_ && leastDepth_ > tolerance.Resolution() && leastDepth_ <= longest && LeavesBorder(exit_->move) &&
       (rest != Rest::MayGrow || !newOverlaps_->Has(exit_->move)))
     return {*exit_};
-  for (extent_ = tolerance.Resolution(); extent_ < std::max(2 * leastDepth_, width_);)
-    extent_ *= 2;  // to share squares
-  squares_.emplace(VekMathVector2D(0, 0), extent_);
+  least_ = rest == Rest::MustLeave ? std::max(leastDepth_, newOverlaps_->GetLeastToPart()) : leastDepth_;
+  for (extent_ = tolerance.Resolution(); extent_ < std::max(2 * least_, width_);) extent_ *= 2;  // to share squares
+  squares_.emplace(VekMathVector2D(0, 0), extent_, least_);
   while (true) {
     VekMathInterruption::Check();
     if (SharesSeeds() && newOverlaps_->IsWorkDone()) return ways_;
@@ -51,16 +50,19 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
 
 // Gears have thousands of ways out that are equally long. After so many, others count when they are clearly shorter.
 double VekClash2DPenetrationSearch::GetMost() const {
-  constexpr size_t kMany = 16;
-  return equal_ >= kMany ? (1 - kGain) * shortest_
-                         : shortest_ + (ways_.empty() ? 0 : bodies_[0]->GetContext().tolerance->Epsg());
+  constexpr size_t kMany = 32;
+  return ways_.size() >= kMany ? (1 - kGain) * shortest_ : shortest_ + (ways_.empty() ? 0 : GetSame());
 }
+
+// Ways across a large body that are equally long are told with a little more error than what is near.
+double VekClash2DPenetrationSearch::GetSame() const { return 10 * bodies_[0]->GetContext().tolerance->Epsg(); }
 
 // Adds the squares around those that there were so far.
 void VekClash2DPenetrationSearch::Widen() {
   for (const int x : {-3, -1, 1, 3})
     for (const int y : {-3, -1, 1, 3})
-      if (std::abs(x) == 3 || std::abs(y) == 3) squares_.emplace(extent_ / 2 * VekMathVector2D(x, y), extent_ / 2);
+      if (std::abs(x) == 3 || std::abs(y) == 3)
+        squares_.emplace(extent_ / 2 * VekMathVector2D(x, y), extent_ / 2, least_);
   extent_ *= 2;
 }
 
@@ -96,8 +98,7 @@ bool VekClash2DPenetrationSearch::AreRefuted(const Square& square) {
 
 void VekClash2DPenetrationSearch::LookAt(const Square& square) {
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  if (std::hypot(std::fabs(square.middle[0]) + square.half, std::fabs(square.middle[1]) + square.half) <
-      leastDepth_ - near)
+  if (std::hypot(std::fabs(square.middle[0]) + square.half, std::fabs(square.middle[1]) + square.half) < least_ - near)
     return;
   if (AreRefuted(square)) return;
   // Needles refute moves together that none of them refutes alone. They are asked once a search takes unusually long,
@@ -114,10 +115,14 @@ void VekClash2DPenetrationSearch::LookAt(const Square& square) {
   VekClash2DSeeds& here = FindSeeds(square);
   if (here.areMany)
     for (const int x : {-1, 1})
-      for (const int y : {-1, 1})
-        squares_.emplace(square.middle + square.half / 2 * VekMathVector2D(x, y), square.half / 2);
+      for (const int y : {-1, 1}) {
+        Square part(square.middle + square.half / 2 * VekMathVector2D(x, y), square.half / 2, least_);
+        // Cut down at once to a way out: else all shorter moves of other directions would be ruled out first.
+        if (rest_ == Rest::MustLeave && part.half < kGain * square.least) part.band = square.band;
+        squares_.push(part);
+      }
   for (Seed& seed : here.all)
-    if (!seed.isRefuted && seed.least <= GetMost() && seed.least >= leastDepth_ - 2 * seed.slack - near)
+    if (!seed.isRefuted && seed.least <= GetMost() && seed.least >= least_ - 2 * seed.slack - near)
       seeds_.push({rest_ == Rest::MustLeave ? seed.least + seed.slack : seed.least, &seed});
   if (rest_ != Rest::MustLeave) return;
   // Between gears there are millions, and each one is soon refuted. What is probably the shortest comes first.
@@ -139,7 +144,7 @@ VekClash2DSeeds& VekClash2DPenetrationSearch::FindSeeds(const Square& square) {
   constexpr size_t kOfSquare = 30;  // moves that take as long
   if (!SharesSeeds()) {
     VekClash2DSeeds& own = ownSeeds_.emplace_back();
-    if (CollectFew(square, own)) own.Find(square.middle, square.half, leastDepth_, GetMost(), crossesFlatly_);
+    if (CollectFew(square, own)) own.Find(square.middle, square.half, least_, GetMost(), crossesFlatly_);
     return own;
   }
   VekClash2DSeeds& shared = newOverlaps_->GetSeeds({square.middle[0], square.middle[1], square.half});
@@ -227,7 +232,7 @@ void VekClash2DPenetrationSearch::Test(Seed& seed) {
     return LeavesBorder(way.move) || (rest_ == Rest::MayGrow && std::ranges::none_of(bodies_, hasSlit) &&
                                       LeavesBorder((1 + kHair * near / length) * way.move));
   };
-  if (length > GetMost() || length < leastDepth_ - near || length <= tolerance.Resolution() ||
+  if (length > GetMost() || length < least_ - near || length <= tolerance.Resolution() ||
       std::ranges::any_of(ways_, isSame) || !leavesBorder())
     return;
   if (rest_ == Rest::MayGrow && newOverlaps_->Has(way.move)) {
@@ -235,11 +240,9 @@ void VekClash2DPenetrationSearch::Test(Seed& seed) {
     seed.isRefuted = true;
     return;
   }
-  if (length < shortest_ - near) ways_.clear();
-  if (length < shortest_ - tolerance.Resolution()) equal_ = 0;
-  ++equal_;
   shortest_ = std::min(shortest_, length);
   ways_.push_back(way);
+  std::erase_if(ways_, [&](const Way& one) { return one.move.Norm() > shortest_ + GetSame(); });
 }
 
 // Whether a move takes all that has to leave the other body out of it.

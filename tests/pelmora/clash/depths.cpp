@@ -1247,8 +1247,10 @@ TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
   measure(5);
   const std::clock_t few = measure(5);
   EXPECT_LT(measure(60), 60 * few);
-  // A wheel touches its own copy everywhere.
-  EXPECT_LT(measure(150, 0), 6 * measure(150));
+  // A wheel touches its own copy everywhere, and leaves it by about equally long ways in all directions.
+  const std::clock_t some = measure(150, 0);
+  EXPECT_LT(some, 6 * measure(150));
+  EXPECT_LT(measure(1000, 0), 6 * some);
 }
 
 // A plate fills a board from side to side, above a row of round dents: the way out leads past the deepest ones. Each
