@@ -5,7 +5,6 @@
 #include <numeric>
 #include <utility>
 
-#include "VekBisect.h"
 #include "VekClash2DContext.h"
 #include "VekClash2DStretches.h"
 #include "VekClash2DSuspects.h"
@@ -300,24 +299,6 @@ void VekClash2DNewOverlaps::AddWay(const VekClash2DWay& way) {
   const auto getLength = [](const VekClash2DWay& one) { return one.move.Norm(); };
   if (std::ranges::none_of(ways_, [&](const auto& one) { return (one.move - way.move).Norm() <= near; }))
     ways_.insert(std::ranges::upper_bound(ways_, getLength(way), {}, getLength), way);
-}
-
-// Of round bodies thousands of moves are about equally short. Discs in both tell that no shorter one parts them.
-double VekClash2DNewOverlaps::GetLeastToPart() {
-  constexpr int kHalvings = 16;
-  if (leastToPart_) return *leastToPart_;
-  VekMathPoint2D middles[2];
-  double least = -bodies_[0]->GetContext().tolerance->Resolution();
-  for (const int k : {0, 1}) {
-    VekMathPoint low, high;
-    bodies_[k]->GetBox().GetLow(low), bodies_[k]->GetBox().GetHigh(high);
-    const VekMathPoint middle = low + 0.5 * (high - low);
-    middles[k] = {middle[0], middle[1]};
-    if (!bodies_[k]->IsInMatter(middles[k])) return *(leastToPart_ = 0);
-    const auto isFree = [&](double radius) { return !bodies_[k]->IsNearLoop(middles[k], radius); };
-    least += VekBisect<kHalvings>(0, low.DistanceTo(high), isFree).inside;
-  }
-  return *(leastToPart_ = std::max(0.0, least - middles[0].DistanceTo(middles[1])));
 }
 
 // Leaves out corners and repeated places, and makes the boxes.

@@ -67,7 +67,6 @@ class VekClash2DNewOverlaps {
   const std::vector<VekClash2DWay>& GetWays() const { return ways_; }
   void AddWay(const VekClash2DWay& way);
   std::optional<bool> canPart;  // whether any move leaves nothing in common, once that was asked
-  double GetLeastToPart();      // no shorter move leaves nothing in common
 
  private:
   bool Search(const VekMathVector2D& move);
@@ -101,5 +100,4 @@ class VekClash2DNewOverlaps {
   size_t looks_ = 0, mostLooks_ = 0;
   std::map<std::array<double, 3>, VekClash2DSeeds> seeds_;
   std::vector<VekClash2DWay> ways_;
-  std::optional<double> leastToPart_;
 };

@@ -5,6 +5,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekClash2DContext.h"
 #include "VekClash2DStretches.h"
 #include "VekClash2DTouchCollector.h"
@@ -94,6 +95,23 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindO
   newOverlaps_->StartWork();
   const std::vector<Way> others = FindShortest(longest, Rest::MayGrow, false);
   return others.empty() ? ways : others;
+}
+
+// Thousands of moves part such bodies about equally soon. The discs within both rule out all shorter ones together.
+double VekClash2DPenetrationSearch::GetLeastPastCores() const {
+  VekMathPoint2D middles[2];
+  double least = -bodies_[0]->GetContext().tolerance->Resolution();
+  for (const int k : {0, 1}) {
+    VekMathPoint low, high;
+    bodies_[k]->GetBox().GetLow(low), bodies_[k]->GetBox().GetHigh(high);
+    middles[k] = {std::midpoint(low[0], high[0]), std::midpoint(low[1], high[1])};
+    if (!bodies_[k]->IsInMatter(middles[k])) return 0;
+    least += VekBisect(0, low.DistanceTo(high), [&](double radius) {
+               return !bodies_[k]->IsNearLoop(middles[k], radius);
+             }).inside;
+  }
+  const double apart = middles[0].DistanceTo(middles[1]);
+  return apart < kGain * least ? least - apart : 0;
 }
 
 double VekClash2DPenetrationSearch::GetWayPastOutline() const {

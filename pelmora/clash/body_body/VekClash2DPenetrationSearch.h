@@ -65,6 +65,7 @@ class VekClash2DPenetrationSearch {
   std::vector<Way> FindOutOfHole(double past);
   std::vector<Way> FindPastOutline(double past, double maxDepth);
   std::vector<Way> FindOut(double longest);
+  double GetLeastPastCores() const;  // no shorter move parts round bodies that lie upon each other
   double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
   Way GetPast() const;               // parts all of them, with a straight line between; not the shortest in a notch
   void FindExit();
@@ -74,8 +75,9 @@ class VekClash2DPenetrationSearch {
 
   // `looksNear`: only at what touches on the border of the region.
   std::vector<Way> FindShortest(double longest, Rest rest, bool looksNear);
-  double GetMost() const;  // no longer move counts now
-  double GetSame() const;  // ways whose lengths differ by less are equally long
+  void Search();
+  void KeepUpTo(double longest);  // of the ways
+  double GetMost() const;         // no longer move counts now
   void Widen();
   void LookAt(const Square& square);
   VekClash2DSeeds& FindSeeds(const Square& square);
@@ -124,5 +126,5 @@ class VekClash2DPenetrationSearch {
   };
   std::priority_queue<Next> seeds_;
   std::deque<VekClash2DSeeds> ownSeeds_;
-  std::vector<Way> ways_;  // as long as the shortest that was found
+  std::vector<Way> ways_;  // as long as the shortest one that was found, up to the resolution
 };

@@ -24,22 +24,32 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
   if (exit_ && leastDepth_ > tolerance.Resolution() && leastDepth_ <= longest && LeavesBorder(exit_->move) &&
       (rest != Rest::MayGrow || !newOverlaps_->Has(exit_->move)))
     return {*exit_};
-  least_ = rest == Rest::MustLeave ? std::max(leastDepth_, newOverlaps_->GetLeastToPart()) : leastDepth_;
+  least_ = rest == Rest::MustLeave ? std::max(leastDepth_, GetLeastPastCores()) : leastDepth_;
   for (extent_ = tolerance.Resolution(); extent_ < std::max(2 * least_, width_);) extent_ *= 2;  // to share squares
   squares_.emplace(VekMathVector2D(0, 0), extent_, least_);
+  Search();
+  KeepUpTo(shortest_ + tolerance.Epsg());
+  return ways_;
+}
+
+void VekClash2DPenetrationSearch::KeepUpTo(double longest) {
+  std::erase_if(ways_, [&](const Way& one) { return one.move.Norm() > longest; });
+}
+
+void VekClash2DPenetrationSearch::Search() {
   while (true) {
     VekMathInterruption::Check();
-    if (SharesSeeds() && newOverlaps_->IsWorkDone()) return ways_;
+    if (SharesSeeds() && newOverlaps_->IsWorkDone()) return;
     const double most = GetMost(), next = squares_.empty() ? HUGE_VAL : squares_.top().least;
     if (!seeds_.empty() && seeds_.top().least <= (1 + kGain) * std::min(next, extent_)) {
       Seed& seed = *seeds_.top().seed;
-      if (seed.least > most) return ways_;
+      if (seed.least > most) return;
       seeds_.pop();
       Test(seed);
     } else if (next > extent_ && extent_ <= most) {
       Widen();
     } else if (squares_.empty()) {
-      return ways_;
+      return;
     } else {
       const Square square = squares_.top();
       squares_.pop();
@@ -51,11 +61,9 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
 // Gears have thousands of ways out that are equally long. After so many, others count when they are clearly shorter.
 double VekClash2DPenetrationSearch::GetMost() const {
   constexpr size_t kMany = 32;
-  return ways_.size() >= kMany ? (1 - kGain) * shortest_ : shortest_ + (ways_.empty() ? 0 : GetSame());
+  return ways_.size() >= kMany ? (1 - kGain) * shortest_
+                               : shortest_ + (ways_.empty() ? 0 : bodies_[0]->GetContext().tolerance->Resolution());
 }
-
-// Ways across a large body that are equally long are told with a little more error than what is near.
-double VekClash2DPenetrationSearch::GetSame() const { return 10 * bodies_[0]->GetContext().tolerance->Epsg(); }
 
 // Adds the squares around those that there were so far.
 void VekClash2DPenetrationSearch::Widen() {
@@ -242,7 +250,7 @@ void VekClash2DPenetrationSearch::Test(Seed& seed) {
   }
   shortest_ = std::min(shortest_, length);
   ways_.push_back(way);
-  std::erase_if(ways_, [&](const Way& one) { return one.move.Norm() > shortest_ + GetSame(); });
+  KeepUpTo(shortest_ + tolerance.Resolution());
 }
 
 // Whether a move takes all that has to leave the other body out of it.
