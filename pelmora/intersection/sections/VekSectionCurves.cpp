@@ -229,7 +229,9 @@ bool VekSectionCurves::TurnToBranch(const double* x, double* way) const {
   constexpr double kLeastCosine = 0.99;
   int count = 0;
   double tangents[3 * 4], most = kLeastCosine;
-  if (pair_->system->EvalTangents(x, count, tangents, 1) != VekMathOK || count < 2) return false;
+  if (pair_->system->EvalTangents(x, count, tangents, 1) != VekMathOK ||
+      pair_->system->GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::TwoTangents)
+    return false;  // on level ground, rounding would tell some
   double found[4], lengths[2] = {};
   for (int k = 0; k < 4; ++k) lengths[0] += way[k] * way[k] * pair_->speed[k] * pair_->speed[k];
   for (int i = 0; i < count; ++i) {
