@@ -456,7 +456,9 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       const VekMathPoint a = heights_.EvalPoint(line[i]), b = heights_.EvalPoint(line[i + 1]);
       const VekMathVector way = b - a;
       const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0;
-      const bool isNearest = share > 0 ? share < 1 : i > 0 && (p - a) * (a - heights_.EvalPoint(line[i - 1])) >= 0;
+      const bool closes = chains_[piece[0]].isClosed && i + 2 == line.size();  // it begins anywhere, perhaps here
+      const bool isNearest = share < 1 ? share > 0 || (i > 0 && (p - a) * (a - heights_.EvalPoint(line[i - 1])) >= 0)
+                                       : closes && (p - b) * (heights_.EvalPoint(line[1]) - b) <= 0;
       Place foot{std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)};
       constexpr double kSag = 0.2;  // of a chord
       if (isNearest && !isLevel(foot))

@@ -181,6 +181,33 @@ TEST(SectionPlaces, LinesThatCrossAtATinyAngleAreTwo) {
   }
 }
 
+// A line leaves a crossing, and comes back to it as a loop between two arms that part slowly. It is cut there, wherever
+// the search began with it.
+TEST(SectionPlaces, LoopsBeginAndEndInTheirCrossing) {
+  constexpr double kSlope = 0.3, kHigh[2] = {15, 11};  // of both arms; the loop ends at x = 10
+  const TestModel m;
+  for (int i = 0; i < 40; ++i) {
+    SCOPED_TRACE(i);
+    const double low[2] = {-13. - i % 8, -9. - i / 8};
+    const auto get = [&](int k, bool isHigh) { return isHigh ? kHigh[k] : low[k]; };
+    for (const bool isExchanged : {false, true}) {
+      VekMathGridOfPoints poles(isExchanged ? 3 : 4, isExchanged ? 4 : 3);
+      for (int p = 0; p < 4; ++p)
+        for (int q = 0; q < 3; ++q) {
+          // y^2 - (slope * x)^2 * (1 - x / 10), by its blossom
+          const double a = get(0, p > 0), b = get(0, p > 1), c = get(0, p > 2), d = get(1, q > 0), e = get(1, q > 1);
+          const VekMathPoint pole((a + b + c) / 3, (d + e) / 2,
+                                  d * e - kSlope * kSlope * ((a * b + b * c + c * a) / 3 - a * b * c / 10));
+          (isExchanged ? poles(q, p) : poles(p, q)) = pole;
+        }
+      const VekKnotVector cubic = MakeKnots(3, {0, 1}), square = MakeKnots(2, {0, 1});
+      VekSurface* const sheet = isExchanged ? m.factory->CreateNurbsSurface(square, cubic, 0, poles, nullptr)
+                                            : m.factory->CreateNurbsSurface(cubic, square, 0, poles, nullptr);
+      EXPECT_EQ(Cut(m, sheet, VekMathPlane()).curves, 3);
+    }
+  }
+}
+
 // As files of other systems write them, control points have four decimals. Planes that lead along an axis, or touch,
 // mean the same lines as on the exact solids: each one is whole, wherever the patches meet.
 TEST(SectionPlaces, SolidsWithFewDecimalsAreCutAsExactOnes) {
