@@ -364,17 +364,17 @@ VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(Place x) const {
   return x;
 }
 
-VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span<const Place> ways,
-                                                       double times) const {
+VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span<const Place> ways, double times,
+                                                       double level) const {
   constexpr double kGrowth = 1.05;
-  const double own = Eval(x);
+  const double own = Eval(x) - level;
   bool isInside = true;
   for (double length = kNarrow * resolution_; isInside; length *= kGrowth) {
     isInside = false;
     for (const Place& way : ways) {
       const auto eval = [&](double s) {  // 0 beyond a border
         const Place there = GoOnBehindSeam({x[0] + s * way[0], x[1] + s * way[1]});
-        return IsInside(there) ? Eval(there) : 0;
+        return IsInside(there) ? Eval(there) - level : 0;
       };
       const double heights[2] = {eval(-length), eval(length)};
       if (heights[0] == 0 && heights[1] == 0) continue;  // it leads along the shores

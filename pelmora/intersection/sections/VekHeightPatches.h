@@ -92,13 +92,13 @@ class VekHeightPatches {
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
   // What lies on one side of the cutting surface around a place, on the way on which its shores are nearest. Each way
-  // is a unit long in space.
+  // is a unit long in space. `level`: where the cutting surface counts to lie there.
   struct Strip {
     double width = HUGE_VAL;   // half of it, at least `kNarrow` resolutions
     double height = HUGE_VAL;  // of the surface, so many times as far
   };
   static constexpr double kNarrow = 30;
-  Strip MeasureStrip(const Place& x, std::span<const Place> ways, double times) const;
+  Strip MeasureStrip(const Place& x, std::span<const Place> ways, double times, double level = 0) const;
   struct Spot {  // of a section
     VekMathPoint point;
     // The unit direction, with higher ground on its left. Zero where the surface passes the plane so flatly that it

@@ -57,7 +57,7 @@ void VekSectionLines::Unite(int a, int b) {
   Part &one = parts_[static_cast<size_t>(a)], &other = parts_[static_cast<size_t>(b)];
   if (one.depth < other.depth) return Unite(b, a);
   other.parent = a;
-  one.isBesideLevel |= other.isBesideLevel;
+  one.isBesideLevel |= other.isBesideLevel, one.isInTip |= other.isInTip;
 }
 
 void VekSectionLines::Sample(int part, const Place& x, double height) {
@@ -146,7 +146,7 @@ VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double l
     const int known = i == 0 ? firstPart : i == places.size() ? lastPart : -1;
     side.parts.push_back(known >= 0 ? known : AddPart(i % 2 == 0 ? first : -first));
     x[a] = 0.5 * ((i == 0 ? low : places[i - 1]) + (i == places.size() ? high : places[i]));
-    Sample(side.parts.back(), x, heights_.Eval(x));
+    if (!isLevel) Sample(side.parts.back(), x, heights_.Eval(x));
   }
   return side;
 }
@@ -236,8 +236,11 @@ void VekSectionLines::TracePatch(int i, int j) {
     Place start, middle;
     start[static_cast<size_t>(fixed)] = middle[static_cast<size_t>(fixed)] = line;
     start[static_cast<size_t>(1 - fixed)] = piece, middle[static_cast<size_t>(1 - fixed)] = piece + 0.5;
-    if (heights_.GetLength(start, middle) > resolution_)  // no pole
-      for (const int part : cell.sides[k].parts) parts_[static_cast<size_t>(Find(part))].isBesideLevel = true;
+    const bool isPole = heights_.GetLength(start, middle) <= resolution_;
+    for (const int rank : cell.sides[k].parts) {
+      Part& part = parts_[static_cast<size_t>(Find(rank))];
+      (isPole ? part.isInTip : part.isBesideLevel) = true;
+    }
   }
   // A line leaves a corner in which the sides lead to different sides of the plane.
   const auto meet = [&](int a, bool isHighA, int c, bool isHighC, int cornerU, int cornerV) {
@@ -555,7 +558,10 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   };
   const bool isBesideCrossing = std::ranges::any_of(
       chords, [&](int chord) { return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends, isAtCrossing); });
-  const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround);
+  // A tip that was typed beside the plane counts as in it: so do the heights around it.
+  const double height = heights_.Eval(x), told = own.sign * own.depth,
+               level = own.isInTip && height * told < 0 ? height - told : 0;
+  const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround, level);
   return (isSmooth_ && strip.width <= VekHeightPatches::kNarrow * resolution_) ||
          (!isBesideCrossing && strip.height <= resolution_);
 }

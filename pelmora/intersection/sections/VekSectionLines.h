@@ -53,6 +53,7 @@ class VekSectionLines {
     double depth = 0;  // the greatest distance seen
     Place deepest{};
     bool isBesideLevel = false;  // a side
+    bool isInTip = false;        // that counts as level
   };
   struct Chord {
     int ends[2];
