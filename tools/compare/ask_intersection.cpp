@@ -28,6 +28,7 @@
 #include "VekNurbsSurface.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekPointOnSurface.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurface.h"
 
@@ -320,7 +321,10 @@ static bool Passes(const VekCurve& curve, const VekMathBox& box) {
 // may count as a crossing or as a contact.
 static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer,
                          const VekMathBox* box = nullptr, bool areCut = true) {
-  answer << meeting.GetNumberOfPoints();
+  int points = 0;
+  for (meeting.BeginningPoint(); meeting.NextPoint();)
+    points += !box || box->IsContaining(first->EvalPoint(meeting.GetPointOnSurface(first)->GetSurParam()));
+  answer << points;
   std::vector<double> crossings, touches, borders;
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     const VekPCurve* const curve = meeting.GetPCurve(0);
@@ -369,7 +373,7 @@ static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurfa
     if (question.option == 7) meeting->SetCanonicalPCurveOnPlane();
     if (question.option == 8) meeting->Run(), meeting->SetLimits(nullptr, &secondPart);
     // Operators for a plane and a known surface take no others.
-    if (question.option == 9 && IsOtherKind(*first) && answer.IsLeftOut()) return;
+    if (question.option == 9 && (IsOtherKind(*first) || IsOtherKind(*second)) && answer.IsLeftOut()) return;
     if (question.option == 9) meeting->Run(), meeting->SetSurface(round.surfaces[1]);
     answer << meeting->Run();
     TellMeetings(*meeting, first, answer, question.option == 3 ? &kBox : nullptr);  // what else is found is open
