@@ -238,3 +238,33 @@ TEST(SectionPlaces, SolidsWithFewDecimalsAreCutAsExactOnes) {
       }
   }
 }
+
+// So are cones, along which a plane touches from the tip on: that was typed, too, and lies beside it.
+TEST(SectionPlaces, ContactsBeginInATypedTip) {
+  const TestModel m;
+  constexpr double kHeight = 20, kUnit = 1e-4;
+  const double corners[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  const VekMathTransformation turn(1, VekMathLine(VekMathPoint(10, -30, 7), VekMathVector(3, -2, 1)));
+  const VekMathVector x = turn * VekMathVector(1, 0, 0), y = turn * VekMathVector(0, 1, 0), z = x ^ y;
+  const VekMathPoint tip = turn * VekMathPoint();
+  for (const double opening : {0.2, 0.4, 0.8}) {
+    VekMathGridOfPoints poles(9, 2);
+    std::vector<double> weights;
+    for (const int j : {0, 1})
+      for (int i = 0; i < 9; ++i) {
+        const double radius = j * kHeight * std::tan(opening);
+        VekMathPoint pole = tip + z * (j * kHeight) + radius * (corners[i][0] * x + corners[i][1] * y);
+        for (int k = 0; k < 3; ++k) pole[k] = std::round(pole[k] / kUnit) * kUnit;
+        poles(i, j) = pole, weights.push_back(i % 2 ? 0.707106781 : 1);
+      }
+    VekSurface* const cone = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 20, 30, 40}, {2, 2, 2}),
+                                                           MakeKnots(1, {0, 20}), 1, poles, weights.data());
+    for (double angle = 0.1; angle < Vek2PI; angle += 0.5) {
+      SCOPED_TRACE(std::to_string(opening) + ", " + std::to_string(angle));
+      const VekMathVector out = std::cos(angle) * x + std::sin(angle) * y;
+      const Told told = Cut(m, cone, VekMathPlane(tip, std::cos(opening) * z + std::sin(opening) * out, out ^ z));
+      EXPECT_EQ(told.curves, 1);
+      EXPECT_NEAR(told.length, kHeight / std::cos(opening), 0.01);
+    }
+  }
+}
