@@ -26,6 +26,9 @@ class VekPlacesAcross : public VekPlaceLine {
   // Finds the pairs of single places of the curve. The line stands still at each, over a length of 1.
   bool FindAt(const std::vector<double>& onCurve, const VekMathInterval& onSpine);
 
+  // From now on its places are the centres of circles above the curve, whose radius varies along the spine.
+  void LiftBy(const VekMathFunctionX& radius) { radius_ = &radius; }
+
   double GetMiddle(size_t piece) const { return std::midpoint(borders_[piece], borders_[piece + 1]); }
   template <class Real>
   struct Pair {
@@ -46,12 +49,16 @@ class VekPlacesAcross : public VekPlaceLine {
 
   template <class Real>
   Pair<Real> LocatePair(const Real& at) const;
-  // The place of the curve. The normal is that of the section, the derivative a unit vector along the spine.
+  // The place of the curve. The normal is that of the section, the derivative a unit vector along the spine; above the
+  // curve it is as long as the radius.
   template <class Real>
   VekPlace<Real> Locate(const Real& at) const {
     const Pair<Real> pair = LocatePair(at);
     const VekPlace<Real> held = VekPlaceOnCurve(face_, pair.onCurve), across = VekPlaceOnCurve(spine_, pair.onSpine);
-    return {held.P, VekNormalAcross(across, held), across.D.Unit()};
+    const VekTriple<Real> normal = VekNormalAcross(across, held), along = across.D.Unit();
+    if (!radius_) return {held.P, normal, along};
+    const Real radius = VekEvalLaw(*radius_, spine_, pair.onSpine);
+    return {held.P + normal * radius, normal, along * radius};
   }
   VekPlace<VekGradient<2>> Eval(const VekGradient<2>& at) const override;
 
@@ -90,6 +97,7 @@ class VekPlacesAcross : public VekPlaceLine {
 
   const VekBlendSide face_, curve_, spine_;  // the first one is the curve with normals
   const VekTolerance& tolerance_;
+  const VekMathFunctionX* radius_ = nullptr;
   VekPlaceTree trees_[2];
   std::vector<Piece> pieces_;
 };

@@ -23,8 +23,8 @@ VekPlaceSearch::VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConne
     : configuration_(configuration),
       equation_(equation),
       sides_(sides),
-      bound_(std::move(bound)),
       tolerance_(tolerance),
+      bound_(std::move(bound)),
       dimension_(equation.GetNumberOfUnknowns()),
       trees_(sides.begin(), sides.end()) {}
 
@@ -35,8 +35,7 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   constexpr int kUsualUnknowns = 4, kMore = 5;
   constexpr size_t kForPiece = 20;  // of a line
   size_t mostBoxes = kMostBoxes * values.size();
-  if (dimension_ - (together_[0] >= 0) > kUsualUnknowns)
-    mostBoxes *= size_t(std::max(1, kMore >> std::min(failures_, kMore)));
+  if (dimension_ > kUsualUnknowns) mostBoxes *= size_t(std::max(1, kMore >> std::min(failures_, kMore)));
   for (const VekPlaceTree& tree : trees_) mostBoxes += kForPiece * tree.CountPieces();
   given_ = unknown;
   return Search(values, domain, mostBoxes, places);
@@ -305,7 +304,7 @@ bool VekPlaceSearch::ChooseCut(const Box& box, int& side, int& k) const {
     way = std::max(way, (middle - start).Norm()), turns += cell.turn, reaches += cell.reach;
   }
   for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int c = 0; c < sides_[i].GetNumberOfParams() && GetLeader(i) == i; ++c) {
+    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
       const VekPlaceCell& cell = GetCell(box, i);
       const bool isLine = trees_[size_t(i)].CountPieces() > 0;
       const double width = getSize(cell.point, c), whole = cell.reach + way * cell.turn,

@@ -73,17 +73,23 @@ class VekPlaceSearch {
   // All unknowns are parameters of the sides. Borrows the equation.
   VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConnectEquation& equation, const VekBlendSides& sides,
                  VekBoundConditions bound, const VekTolerance& tolerance);
+  VekPlaceSearch(VekPlaceSearch&&) = default;
+  virtual ~VekPlaceSearch() = default;
   // Searches along a line in place of a curve, whose unknown is then the line's parameter. Borrows it.
   void UseLine(int side, const VekPlaceLine& line) { trees_[size_t(side)] = VekPlaceTree(sides_[side], line); }
-  // Both sides are one curve, and so are their places: they need the same cells.
-  void KeepTogether(int side, int other) { together_[0] = side, together_[1] = other; }
   // Appends all places inside the domain, sorted. Several values must increase, and be those of a curve: its cells
   // exclude places for many of them at once. False, and nothing appended, where the places are not isolated.
-  bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
-            VekMathSetOfPointsND& places);
+  virtual bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
+                    VekMathSetOfPointsND& places);
   // Appends places on every solution inside the domain, sorted, however short that is. `bound`: the same conditions,
   // for this search. False, and nothing appended, where solutions fill areas, or take too long to find.
   bool FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain, VekMathSetOfPointsND& places);
+
+ protected:
+  VekSoftwareConfiguration* const configuration_;
+  VekConnectEquation& equation_;
+  const VekBlendSides sides_;
+  const VekTolerance& tolerance_;
 
  private:
   struct Box {
@@ -118,25 +124,13 @@ class VekPlaceSearch {
   void Halve(const Box& box, int side, int k, const std::vector<double>& values, std::vector<Box>& boxes);
   void Converge(const Box& box, const Guess& guess, const VekMathIntervalND& domain, VekMathSetOfPointsND& found) const;
   void AddSorted(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;
-  // The side whose cells count for it, too, unless it has a value of its own.
-  int GetLeader(int side) const {
-    return side == together_[1] && givenSide_ != side && givenSide_ != together_[0] ? together_[0] : side;
-  }
-  const VekPlaceCell& GetCell(const Box& box, int side) const {
-    const int leader = GetLeader(side);
-    return trees_[size_t(leader)][box.cells[leader]];
-  }
+  const VekPlaceCell& GetCell(const Box& box, int side) const { return trees_[size_t(side)][box.cells[side]]; }
 
-  VekSoftwareConfiguration* const configuration_;
-  VekConnectEquation& equation_;
-  const VekBlendSides sides_;
   const VekBoundConditions bound_;
-  const VekTolerance& tolerance_;
   const int dimension_;  // number of unknowns
   std::vector<VekPlaceTree> trees_;
   const VekBoundConditions* boundAll_ = nullptr;  // while whole solutions are searched
   int given_ = 0, givenSide_ = 0;                 // -1: none
-  int together_[2] = {-1, -1};
-  int failures_ = 0;             // searches that did not come to an end
-  std::vector<int> valueCells_;  // one for each value; -1: not needed yet
+  int failures_ = 0;                              // searches that did not come to an end
+  std::vector<int> valueCells_;                   // one for each value; -1: not needed yet
 };

@@ -4,10 +4,15 @@
 
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekPLine.h"
 #include "VekPlaceSearch.h"
+#include "VekPlacesAcross.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
+#include "VekSurface.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 
 namespace {
@@ -52,6 +57,75 @@ struct CircleAcrossSpine {
   double GetSize(const double* x) const { return GetRadius(x); }
 };
 
+// (w, u, v, -): a circle above a line touches a surface. Nothing depends on the last unknown: such places are isolated.
+struct CircleOnLine {
+  static constexpr int kUnknowns = 4;
+  const VekPlacesAcross* line;
+  VekBlendSide surface;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> circle = VekPlaceOnCurve(*line, x[0]), touched = VekPlaceOnSurface(surface, x + 1);
+    const VekTriple<Real> arm = circle.P - touched.P;
+    const Real radius = circle.D.Norm();
+    f[0] = arm * circle.D / radius, f[1] = VekReaches(circle.P, radius, touched.P);
+    f[2] = arm * (touched.N ^ circle.D) / radius;
+  }
+};
+
+// With one spine. Which places of a border lie in which planes across the spine does not depend on the other support:
+// these pairs are found first.
+class CirclesOnBorders : public VekPlaceSearch {
+ public:
+  CirclesOnBorders(VekPlaceSearch search, const CircleAcrossSpine& circle, std::vector<double> stops)
+      : VekPlaceSearch(std::move(search)), radius_(*circle.radius), stops_(std::move(stops)) {}
+  bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
+            VekMathSetOfPointsND& places) override;
+
+ private:
+  const VekMathFunctionX& radius_;
+  const std::vector<double> stops_;  // of the spine: its ends, and where the radius changes its formula
+};
+
+bool CirclesOnBorders::Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
+                            VekMathSetOfPointsND& places) {
+  if (unknown >= CircleAcrossSpine::kAcross)
+    return VekPlaceSearch::Find(CircleAcrossSpine::kAcross, values, domain, places);
+  const int on = unknown / 2, along = unknown ^ 1, other = 2 - 2 * on;
+  auto* const surface = const_cast<VekSurface*>(sides_[on].GetSurface());
+  const auto locate = [&](double at) {
+    return unknown < along ? surface->CreateParam(values[0], at) : surface->CreateParam(at, values[0]);
+  };
+  const VekPLine border(surface->GetFactory(), locate(domain.GetMin(along)), locate(domain.GetMax(along)), surface);
+  const VekBlendSide held = VekBlendSide(&border).OnFace(&border, sides_[on].GetSide());
+  VekPlacesAcross line(held, sides_[2], tolerance_);
+  line.LiftBy(radius_);
+  const CircleOnLine circle = {&line, sides_[1 - on]};
+  VekFormulaEquation<CircleOnLine> equation(configuration_, tolerance_, circle);
+  const VekBlendSides sides(held, circle.surface);
+  VekPlaceSearch search(configuration_, equation, sides, VekMakeBounds(sides, circle), tolerance_);
+  for (size_t stop = 1; stop < stops_.size(); ++stop) {
+    const VekMathInterval onSpine(stops_[stop - 1], stops_[stop]);
+    if (onSpine.Length() <= tolerance_.Epsg()) continue;
+    if (!line.FindAlong(domain.GetInterval(along), onSpine)) return false;
+    if (line.CountPieces() == 0) continue;
+    search.UseLine(0, line);
+    VekMathIntervalND box(CircleOnLine::kUnknowns);
+    box.SetInterval(0, {line.GetBorders().front(), line.GetBorders().back()});
+    for (const int k : {0, 1}) box.SetInterval(1 + k, domain.GetInterval(other + k));
+    VekMathSetOfPointsND found(CircleOnLine::kUnknowns);
+    if (!search.Find(CircleOnLine::kUnknowns - 1, {0}, box, found)) return false;
+    for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
+      const VekPlacesAcross::Pair<double> pair = line.LocatePair(found[n][0]);
+      double x[CircleAcrossSpine::kUnknowns], f[CircleAcrossSpine::kUnknowns], norm;
+      x[unknown] = values[0], x[along] = pair.onCurve, x[other] = found[n][1], x[other + 1] = found[n][2];
+      x[CircleAcrossSpine::kAcross] = x[CircleAcrossSpine::kSpine] = pair.onSpine;
+      equation_.Eval(x, f);
+      if (equation_.IsNull(x, f, norm, nullptr)) places.AddPoint(x);  // else the circle lies on the other side
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendInput& input)
@@ -73,12 +147,12 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
 
 std::unique_ptr<VekPlaceSearch> VekVariableCircleFilletComputer::CreatePlaceSearch() const {
   const CircleAcrossSpine circle{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), 1};
-  const std::vector<double> breaks =
-      VekFindBreaks(sides_[3], domain_.GetInterval(CircleAcrossSpine::kSpine), GetLaw(0));
-  auto search = std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_,
-                                                 VekMakeBounds(sides_, circle, breaks), tolerance_);
-  if (fillet_.GetRadiusSpine() == fillet_.GetCircleSpine()) search->KeepTogether(2, 3);
-  return search;
+  const VekMathInterval range = domain_.GetInterval(CircleAcrossSpine::kSpine);
+  std::vector<double> stops = VekFindBreaks(sides_[3], range, GetLaw(0));
+  VekPlaceSearch search(configuration_, *system_, sides_, VekMakeBounds(sides_, circle, stops), tolerance_);
+  if (fillet_.GetRadiusSpine() != fillet_.GetCircleSpine()) return std::make_unique<VekPlaceSearch>(std::move(search));
+  stops.insert(stops.begin(), range.GetMin()), stops.push_back(range.GetMax());
+  return std::make_unique<CirclesOnBorders>(std::move(search), circle, std::move(stops));
 }
 
 // The radius there depends on the other spine.
