@@ -210,11 +210,11 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
 void VekSectionBySigns::FindStillPlaces() {
   const size_t size = static_cast<size_t>((heights_.GetDegree(0) + 1) * (heights_.GetDegree(1) + 1));
   sizes_.resize(heights_.GetPieces(0).size() * heights_.GetPieces(1).size());
-  halves_.assign(kDeepest + 2, std::vector<double>(2 * size));
+  halves_.resize(kDeepest + 2);
   for (int i = 0; i < static_cast<int>(end_[0]); ++i)
     for (int j = 0; j < static_cast<int>(end_[1]); ++j) {
       if (!patches_.IsNear(i, j) || patches_.IsGround(i, j)) continue;
-      std::copy_n(patches_.Get(i, j), size, halves_[0].begin());
+      halves_[0].assign(patches_.Get(i, j), patches_.Get(i, j) + size);
       Halve({{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, 0);
     }
   for (const int fixed : {0, 1}) FindKinks(fixed);
@@ -342,6 +342,7 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   if (away >= 0) d = away;
   if (depth % 16 == 15) VekMathInterruption::Check();
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
+  next.resize(static_cast<size_t>(2 * size));
   double *const left = next.data(), *const right = left + size;
   double line[kMostCoefficients], parts[2][kMostCoefficients];
   const int n = heights_.GetDegree(d), step = d == 0 ? row : 1, across = d == 0 ? 1 : row;

@@ -23,8 +23,7 @@ VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevel
       isClosed_{heights.IsClosed(0), heights.IsClosed(1)},
       saddles_(saddles),
       n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())} {
-  halves_.assign(kDeepest + 2,
-                 std::vector<double>(static_cast<size_t>(2 * (heights.GetDegree(0) + 1) * (heights.GetDegree(1) + 1))));
+  halves_.resize(kDeepest + 2);
   for (int i = 0; i < n_[0]; ++i) {
     VekMathInterruption::Check();
     for (int j = 0; j < n_[1]; ++j)
@@ -208,6 +207,7 @@ void VekSectionLines::TracePatch(int i, int j) {
   }
   const int m = trace.degree[0], n = trace.degree[1], u = trace.powers[0][0], v = trace.powers[1][0];
   std::vector<double>& g = halves_[0];
+  g.resize(static_cast<size_t>((m + 1) * (n + 1)));
   double most = 0;
   for (int r = 0; r <= m; ++r)
     for (int c = 0; c <= n; ++c) {
@@ -307,6 +307,7 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
   const size_t along = static_cast<size_t>(d);
   if (depth % 16 == 15) VekMathInterruption::Check();
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
+  next.resize(static_cast<size_t>(2 * size));
   double *const left = next.data(), *const right = left + size;
   double line[kMostCoefficients], parts[2][kMostCoefficients];
   const int n = trace.degree[d], step = d == 0 ? row : 1, across = d == 0 ? 1 : row;
