@@ -187,7 +187,17 @@ void VekHeightPatches::Divide(int d, double param) {
 bool VekHeightPatches::MayReachPlane(int i, int j) const {
   if (!isNear_.empty()) return isNear_[GetRank(i, j)] != 0;
   const auto [low, high] = GetHullOfPoles(i, j, 0);
-  return low <= resolution_ && high >= -resolution_;
+  return low <= resolution_ && high >= -resolution_ && ReachesPlane(i, j);
+}
+
+bool VekHeightPatches::ReachesPlane(int i, int j) const {
+  const double* const b = Get(i, j);
+  bool isAbove = true, isBelow = true;
+  for (size_t k = 0; k < GetSize() && (isAbove || isBelow); ++k) {
+    const double near = resolution_ * GetWeight(i, j, k);
+    isAbove = isAbove && b[k] > near, isBelow = isBelow && b[k] < -near;
+  }
+  return !isAbove && !isBelow;
 }
 
 std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plane) const {

@@ -111,15 +111,8 @@ VekHeightPatches::Hulls VekHeightPatches::GetHulls(int i, int j) const {
 bool VekHeightPatches::ComesNear(int i, int j) const {
   Hulls hulls{};
   for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) hulls[plane] = GetHullOfPoles(i, j, plane);
-  if (!cutter_.MayBeNear(hulls.data(), resolution_) || !cutter_.MayBeNear(GetHulls(i, j).data(), resolution_))
-    return false;
-  const double* const b = Get(i, j);
-  bool isAbove = true, isBelow = true;
-  for (size_t k = 0; k < GetSize(); ++k) {
-    const double near = resolution_ * GetWeight(i, j, k);
-    isAbove = isAbove && b[k] > near, isBelow = isBelow && b[k] < -near;
-  }
-  return !isAbove && !isBelow;
+  return cutter_.MayBeNear(hulls.data(), resolution_) && cutter_.MayBeNear(GetHulls(i, j).data(), resolution_) &&
+         ReachesPlane(i, j);
 }
 
 bool VekHeightPatches::HalvePieces() {
