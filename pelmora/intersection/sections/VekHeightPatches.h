@@ -123,7 +123,7 @@ class VekHeightPatches {
   void TakeFit(VekHeightFit fit);
   void TakeProducts(VekHeightProducts products, std::vector<double>& heights);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
-  bool ReachesPlane(int i, int j) const;  // as far as its coefficients tell
+  bool ReachesPlane(int i, int j) const;                                   // as far as its coefficients tell
   std::array<double, 2> GetHullOfPoles(int i, int j, size_t plane) const;  // bounds of the heights above it
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
   double EvalPatch(const Place& x, size_t first) const;  // from a coefficient on

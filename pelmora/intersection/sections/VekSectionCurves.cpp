@@ -267,6 +267,21 @@ bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const
   });
 }
 
+// With a place in the middle of each of these chords, given by their ends, that is long enough.
+std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places,
+                                                const std::vector<size_t>& chords) const {
+  std::vector<Place> finer = places;
+  for (size_t k = chords.size(); k-- > 0;) {
+    const Place &from = places[chords[k] - 1], &to = places[chords[k]];
+    const double length = heights_.GetLength(from, to);
+    Place x = heights_.FindPlace(Lerp(heights_.GetParams(from), heights_.GetParams(to), 0.5));
+    if (length > pair_->resolution && heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length) &&
+        std::max(heights_.GetLength(from, x), heights_.GetLength(x, to)) < length)  // else it lies on another line
+      finer.insert(finer.begin() + static_cast<long>(chords[k]), x);
+  }
+  return finer;
+}
+
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
@@ -275,7 +290,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
   constexpr double kUsualSpeed = 2;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   bool isDoubtful = !isFlat && *std::max_element(pair_->speed, pair_->speed + 4) > kUsualSpeed;
-  double last[4] = {};  // the way from the place before
+  double last[4] = {};        // the way from the place before
+  std::vector<size_t> turns;  // behind the place before
   const auto isBesideCrossing = [&](size_t i) {
     return i < CountBesideCrossing(places) ||
            places.size() - i <= CountBesideCrossing({places.rbegin(), places.rend()});
@@ -287,8 +303,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     for (size_t k = 0; k < 4; ++k) way[k] = after[k] - before[k];
   };
   for (size_t i = 0; i < places.size(); ++i) {
-    const Place uv = heights_.GetParams(places[i]), &before = places[i > 0 ? i - 1 : 0],
-                &after = places[std::min(i + 1, places.size() - 1)];
+    const Place uv = heights_.GetParams(places[i]);
     VekSurEvalLocal local;
     surface_.Eval(surface_.CreateParam(uv[0], uv[1]), VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv,
                   local);
@@ -314,7 +329,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
         track->AddPointWithVector(x, way);
         continue;
       }
-      const double sense = -g[1] * (after[0] - before[0]) + g[0] * (after[1] - before[1]) < 0 ? -1 : 1;
+      goOn(i, way);
+      const double sense = -g[1] * way[onSurface_] + g[0] * way[onSurface_ + 1] < 0 ? -1 : 1;
       way[onSurface_] = -sense * g[1] / length, way[onSurface_ + 1] = sense * g[0] / length;
       const VekCutterMap::Motion motion{at, along * (sense / length), {}};
       if (!limits_.IsInPole(at)) {
@@ -326,14 +342,18 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     }
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
-    const bool turns = i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way);
-    isLost_ |= !isFlat && turns, isDoubtful |= turns;
+    if (i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way)) turns.push_back(i);
     std::copy_n(way, 4, last);
-    isDoubtful |= i > 0 && heights_.IsOnBorder(places[i]) && heights_.IsOnBorder(before);
+    isDoubtful |= i > 0 && heights_.IsOnBorder(places[i]) && heights_.IsOnBorder(places[i - 1]);
     for (const int k : {onCutter_, onCutter_ + 1})
       isDoubtful |=
           i > 0 && pair_->IsOnBorder(k, x[k]) && pair_->IsOnBorder(k, unknowns[i - 1][static_cast<size_t>(k)]);
     track->AddPointWithVector(x, way);
+  }
+  if (!turns.empty()) {
+    if (const std::vector<Place> finer = AddBetween(places, turns); finer.size() > places.size())
+      return MakeClear(finer);
+    isDoubtful = true;
   }
   auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
   if (!pair_->creases.empty()) curve->SetSmoothPart(pair_->GetSmoothPart(unknowns[places.size() / 2].data()));
