@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "VekBisect.h"
+#include "VekFindSignChange.h"
 #include "VekHeightFit.h"
 #include "VekHeightProducts.h"
 #include "VekIsClosed.h"
@@ -284,19 +284,26 @@ int VekHeightPatches::FindPiece(int d, double x) const {
 
 double VekHeightPatches::EvalPatch(const Place& x, size_t first) const {
   const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
-  const double* const b = Get(i, j) + first;
-  double line[kMostCoefficients];
-  for (int a = 0; a <= degree_[0]; ++a) line[a] = VekBernstein::Eval(b + a * (degree_[1] + 1), degree_[1], x[1] - j);
-  return VekBernstein::Eval(line, degree_[0], x[0] - i);
+  const double* b = Get(i, j) + first;
+  double u[kMostCoefficients], v[kMostCoefficients], height = 0;
+  VekBernstein::GetShares(degree_[0], x[0] - i, u), VekBernstein::GetShares(degree_[1], x[1] - j, v);
+  for (int a = 0; a <= degree_[0]; ++a) {
+    double line = 0;
+    for (int k = 0; k <= degree_[1]; ++k) line += v[k] * *b++;
+    height += u[a] * line;
+  }
+  return height;
 }
 
 void VekHeightPatches::EvalLine(int fixed, double value, int piece, double* b) const {
   const int at = FindPiece(fixed, value), row = degree_[1] + 1;
   const double* const patch = fixed == 0 ? Get(at, piece) : Get(piece, at);
-  double line[kMostCoefficients];
+  double shares[kMostCoefficients];
+  VekBernstein::GetShares(degree_[fixed], value - at, shares);
   for (int k = 0; k <= degree_[1 - fixed]; ++k) {
-    for (int i = 0; i <= degree_[fixed]; ++i) line[i] = fixed == 0 ? patch[i * row + k] : patch[k * row + i];
-    b[k] = VekBernstein::Eval(line, degree_[fixed], value - at);
+    b[k] = 0;
+    for (int i = 0; i <= degree_[fixed]; ++i)
+      b[k] += shares[i] * (fixed == 0 ? patch[i * row + k] : patch[k * row + i]);
   }
 }
 
@@ -421,20 +428,24 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
     return Place{std::clamp(x[0] + s * across[0], 0., static_cast<double>(pieces_[0].size())),
                  std::clamp(x[1] + s * across[1], 0., static_cast<double>(pieces_[1].size()))};
   };
-  const auto isSame = [&](double s) {
-    const Place there = move(s);
-    const double height = EvalWeighted(there);
-    return std::abs(height) > noise_ && (height < 0) == (own < 0);
+  const auto eval = [&](double s) {  // 0 where the side is unclear
+    const double height = EvalWeighted(move(s));
+    return std::abs(height) <= noise_ ? 0 : height;
   };
   // Just beside a pole, the same length leads around it many times.
   for (const size_t d : {0, 1})
     most = std::min(most, 0.25 * static_cast<double>(pieces_[d].size()) / std::abs(across[d]));
   for (double far = std::min(1e-3 * resolution_, most);; far = std::min(2 * far, most)) {
-    for (const double s : {far, -far})
-      if (!isSame(s)) {
-        x = move(VekBisect<50>(0, s, isSame).inside);
+    for (const double s : {far, -far}) {
+      const double height = eval(s);
+      if (height * own > 0) continue;
+      const auto evalShare = [&](double share, double& value) {
+        value = eval(share * s);
         return true;
-      }
+      };
+      x = move(height == 0 ? s : s * VekFindSignChange({0, own}, {1, height}, evalShare));
+      return true;
+    }
     if (far >= most) return false;
   }
 }

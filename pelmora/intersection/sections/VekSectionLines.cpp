@@ -432,11 +432,10 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
   x[a] = 0.5 * (from.x[a] + to.x[a]);
   const double s = (x[a] - cell.low[a]) / (cell.high[a] - cell.low[a]);
   const int n = trace.degree[across], m = trace.degree[a], row = trace.degree[1] + 1;
-  double line[kMostCoefficients], other[kMostCoefficients];
-  for (int i = 0; i <= n; ++i) {
-    for (int k = 0; k <= m; ++k) other[k] = along == 0 ? b[k * row + i] : b[i * row + k];
-    line[i] = VekBernstein::Eval(other, m, s);
-  }
+  double line[kMostCoefficients] = {}, shares[kMostCoefficients];
+  VekBernstein::GetShares(m, s, shares);
+  for (int i = 0; i <= n; ++i)
+    for (int k = 0; k <= m; ++k) line[i] += shares[k] * (along == 0 ? b[k * row + i] : b[i * row + k]);
   double low = 0, high = 1;
   if (cell.across >= 0) (cell.IsBehindCrest(from.x) ? low : high) = cell.GetCrest(x[a]);
   const double ends[2] = {VekBernstein::Eval(line, n, low), VekBernstein::Eval(line, n, high)};

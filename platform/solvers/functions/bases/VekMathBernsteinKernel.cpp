@@ -209,6 +209,12 @@ double Eval(const double* b, int n, double s) {
   return value;
 }
 
+void GetShares(int n, double s, double* shares) {
+  double low = 1, high = 1;
+  for (int i = 0; i <= n; ++i, low *= s) shares[i] = kBinomial.c[n][i] * low;
+  for (int i = n; i >= 0; --i, high *= 1 - s) shares[i] *= high;
+}
+
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope) {
   if (n == 0) {
     value = b[0], slope = 0.0;
