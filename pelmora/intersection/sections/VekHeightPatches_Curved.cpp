@@ -30,7 +30,11 @@ class Form {
         const double* right = b.terms_.data();
         for (int k = 0; k <= b.degree_[0]; ++k) {
           double* const sum = &terms_[static_cast<size_t>((i + k) * row + j)];
-          for (int l = 0; l < columns[1]; ++l) sum[l] += share * *right++;
+          int l = 0;
+          for (; l + 1 < columns[1]; l += 2)
+            reinterpret_cast<Pair&>(sum[l]) += share * reinterpret_cast<const Pair&>(right[l]);
+          if (l < columns[1]) sum[l] += share * right[l];
+          right += columns[1];
         }
       }
     return *this;
@@ -44,6 +48,8 @@ class Form {
   }
 
  private:
+  typedef double Pair __attribute__((vector_size(16), aligned(8), may_alias));  // two doubles at once
+
   int degree_[2];
   std::vector<double> terms_;
 };
