@@ -254,7 +254,7 @@ bool VekSectionCurves::TurnToBranch(const double* x, double* way) const {
 // Whether a line turns between two places by more than its chord shows, as over an edge that is rounded within less
 // than the resolution.
 bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const double* to, const double* in) const {
-  constexpr double kLeastCosine = 0.5;
+  constexpr double kLeastCosine = 0.95;
   double chord[4], square = 0;
   for (int k = 0; k < 4; ++k) chord[k] = (to[k] - from[k]) * pair_->speed[k], square += chord[k] * chord[k];
   return std::ranges::any_of(std::array{out, in}, [&](const double* way) {

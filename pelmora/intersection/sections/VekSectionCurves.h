@@ -29,8 +29,8 @@ class VekSectionCurves {
   void GetUnknowns(const Place& at, double* x) const;
   // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
-  // Whether one of these lines turns faster than arcs can be made for it, or leaves the cutter where a border of the
-  // surface lies partly on it; then a march follows it better.
+  // Whether arcs leave one of these lines, or it leaves the cutter where a border of the surface lies partly on it; then
+  // a march follows it better.
   bool IsLost() const { return isLost_; }
 
   // A straight one on the surface. `beside`: on which side of a seam of the cutter it runs, if on one.
