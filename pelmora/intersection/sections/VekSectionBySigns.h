@@ -29,9 +29,8 @@ class VekSectionBySigns {
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
                     double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {});
   const std::vector<Line>& GetLines() const { return lines_; }
-  // Whether a march along slopes tells contacts better: where a floor leaves the cutter so slowly that it is not clear
-  // where it ends, or dips under it between two shores, where a border runs along it but for small waves, and where it
-  // cuts off a short arc.
+  // Whether the surface keeps off the cutter along one of these lines by more than a hair, or leaves it so slowly that
+  // it is not clear where a contact ends. Then a march along slopes tells more.
   bool IsVague() const;
   const VekHeightPatches& GetHeights() const { return heights_; }
   // The lines between pieces at which the surface is not smooth.
@@ -78,9 +77,6 @@ class VekSectionBySigns {
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too
   void EndAtOthers(const Known& known, size_t start, std::vector<Place>& places) const;
   void CleanTouches();
-  bool IsSteep(const Place& x) const;
-  bool IsOnFlatBorder(const Place& x) const;
-  bool HasShores(const Place& x, const Place& next) const;
   double GetWayToGround(const Place& x, Place* foot = nullptr, Place* corner = nullptr) const;
   double GetSize() const {  // of the whole surface
     return std::max(heights_.GetLength({0, 0.5 * end_[1]}, {end_[0], 0.5 * end_[1]}),

@@ -12,8 +12,7 @@
 #include "VekSectionBySigns.h"
 #include "VekValley.h"
 
-static constexpr double kThin = 30;            // in resolutions: what lies so close together is one contact
-static constexpr double kBesideBorder = 1e-3;  // in pieces
+static constexpr double kThin = 30;  // in resolutions: what lies so close together is one contact
 
 namespace {
 
@@ -327,80 +326,11 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
 }
 
 bool VekSectionBySigns::IsVague() const {
-  const auto getPlace = [](const Line& line, double share) {
-    const double at = share * static_cast<double>(line.places.size() - 1);
-    const size_t i = std::min(static_cast<size_t>(at), line.places.size() - 2);
-    const Place &a = line.places[i], &b = line.places[i + 1];
-    return Place{std::lerp(a[0], b[0], at - static_cast<double>(i)),
-                 std::lerp(a[1], b[1], at - static_cast<double>(i))};
-  };
-  const auto isOnBorder = [&](const Place& x) {
-    return std::ranges::any_of(std::array<size_t, 2>{0, 1},
-                               [&](size_t d) { return std::min(x[d], end_[d] - x[d]) <= kBesideBorder; });
-  };
-  const bool isRough = std::ranges::any_of(lines_, [&](const Line& line) {  // a border that keeps near the cutter
-    return line.kind == Border &&
-           !VekHoldsBetween([&](double share) { return std::abs(Eval(getPlace(line, share))) <= heights_.GetLeast(); });
-  });
-  return isVague_ || isRough || std::ranges::any_of(lines_, [&](const Line& line) {
-           const Place& x = line.places[0];
-           if (line.kind == Touch) return std::abs(Eval(x)) > heights_.GetHair() && (IsSteep(x) || IsOnFlatBorder(x));
-           if (line.kind != Crossing && line.kind != Contact) return false;
-           if (line.kind == Crossing && std::ranges::any_of(line.places, [&](const Place& at) {
-                 return std::abs(Eval(at)) > heights_.GetHair();
-               }))
-             return true;
-           return (line.kind == Contact && HasShores(getPlace(line, 0.5), getPlace(line, 0.51))) ||
-                  VekHoldsBetween([&](double share) { return isOnBorder(getPlace(line, share)); });
+  return isVague_ || std::ranges::any_of(lines_, [&](const Line& line) {
+           return line.kind != RegionBorder && std::ranges::any_of(line.places, [&](const Place& x) {
+                    return std::abs(Eval(x)) > heights_.GetHair();
+                  });
          });
-}
-
-// Whether the border on which a place lies keeps as near to the cutter.
-bool VekSectionBySigns::IsOnFlatBorder(const Place& x) const {
-  constexpr double kFar = 100;  // in resolutions
-  for (const size_t d : {0, 1}) {
-    Place way{}, steps[2];
-    way[1 - d] = 1;
-    if (std::min(x[d], end_[d] - x[d]) > kBesideBorder || !heights_.GetSteps(x, way, steps[0], steps[1])) continue;
-    if (std::ranges::any_of(std::array{-kFar, kFar}, [&](double length) {
-          Place there = x;
-          there[1 - d] += length * resolution_ * steps[0][1 - d];
-          return heights_.IsInside(there) && std::abs(Eval(there) - Eval(x)) <= heights_.GetHair();
-        }))
-      return true;
-  }
-  return false;
-}
-
-// Whether a contact stands for two lines that are clearly apart.
-bool VekSectionBySigns::HasShores(const Place& x, const Place& next) const {
-  const double own = Eval(x);
-  Place along, across;
-  if (std::abs(own) <= heights_.GetHair() || !heights_.GetSteps(x, {next[0] - x[0], next[1] - x[1]}, along, across))
-    return false;
-  const auto isFarOff = [&](double way) {  // where it passes the cutter
-    for (bool isFirst = true;; way *= 2, isFirst = false) {
-      const Place there = heights_.GoOnBehindSeam({x[0] + way * across[0], x[1] + way * across[1]});
-      if (!heights_.IsInside(there)) return false;
-      const double height = Eval(there);
-      if (height * own < 0) return !isFirst;
-      if (std::abs(height) > resolution_) return false;
-    }
-  };
-  return isFarOff(kThin * resolution_) && isFarOff(-kThin * resolution_);
-}
-
-// Whether the surface passes the cutter there at a clear angle.
-bool VekSectionBySigns::IsSteep(const Place& x) const {
-  constexpr double kStep = 3, kLeastSine = 0.05;  // the former in resolutions
-  Place steps[2];
-  if (!heights_.GetSteps(x, {1, 0}, steps[0], steps[1])) return false;
-  return std::ranges::any_of(steps, [&](const Place& step) {
-    return std::ranges::any_of(std::array{-kStep, kStep}, [&](double way) {
-      const Place there{x[0] + way * resolution_ * step[0], x[1] + way * resolution_ * step[1]};
-      return heights_.IsInside(there) && std::abs(Eval(there) - Eval(x)) > kLeastSine * kStep * resolution_;
-    });
-  });
 }
 
 // How far ground in the plane is, or a border that lies there; endless beyond the next patches.
