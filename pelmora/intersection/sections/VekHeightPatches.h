@@ -141,6 +141,8 @@ class VekHeightPatches {
   bool ComesNear(int i, int j) const;
   Hulls GetHulls(int i, int j) const;
   void MakeProducts(int i, int j, double* b) const;
+  double MeasureRounding(const Hulls& hulls) const;
+  bool IsBlurred(int i, int j) const;
   bool HalvePieces();
 
   const VekSurface& surface_;

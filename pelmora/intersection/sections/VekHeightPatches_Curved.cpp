@@ -56,8 +56,8 @@ class Form {
 
 }  // namespace
 
-// Finds out which patches come near, and halves them until all weights there are positive. False where there are none
-// such, as around the tip of a cone, and where the degree is too high.
+// Finds out which patches come near, and halves them until all weights there are positive and rounding hides nothing.
+// False where there are none such, as around the tip of a cone, and where the degree is too high.
 bool VekHeightPatches::FindNearPatches() {
   const VekCuttingSurface::Kind kind = cutter_.GetKind();
   const int power = kind == VekCuttingSurface::Ring ? 4 : 2;
@@ -73,21 +73,26 @@ bool VekHeightPatches::FindNearPatches() {
       for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j) isNear_[GetRank(i, j)] = ComesNear(i, j);
   }
   leastWeight_ = 1;
-  double most = 0;  // that rounding may move the distance, times the weight
+  double most = 0;
   VisitNearPatches([&](int i, int j) {
-    leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j));
-    const Hulls hulls = GetHulls(i, j);
-    double square = 0;
-    for (size_t k = 0; k < (kind == VekCuttingSurface::Cylinder ? 2 : 3); ++k)
-      square += std::max(hulls[k][0] * hulls[k][0], hulls[k][1] * hulls[k][1]);
-    const double r = cutter_.GetRadius(), R = cutter_.GetMajorRadius(), far = std::max(std::sqrt(square), r + R);
-    const double weight = kind == VekCuttingSurface::Ring   ? 4 * r * (far * far + R * R - r * r)
-                          : kind == VekCuttingSurface::Cone ? 2 * cutter_.GetSine() * hulls[2][1]
-                                                            : 2 * r;
-    most = std::max(most, power * std::pow(far, power - 1) * (noise_ + 16 * 0x1p-52 * far) / weight);
+    leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j)), most = std::max(most, MeasureRounding(GetHulls(i, j)));
   });
   noise_ = most;
   return true;
+}
+
+// How far rounding may move the distance, times the weight, over a patch with these heights.
+double VekHeightPatches::MeasureRounding(const Hulls& hulls) const {
+  const VekCuttingSurface::Kind kind = cutter_.GetKind();
+  double square = 0;
+  for (size_t k = 0; k < (kind == VekCuttingSurface::Cylinder ? 2 : 3); ++k)
+    square += std::max(hulls[k][0] * hulls[k][0], hulls[k][1] * hulls[k][1]);
+  const double r = cutter_.GetRadius(), R = cutter_.GetMajorRadius(), far = std::max(std::sqrt(square), r + R),
+               power = kind == VekCuttingSurface::Ring ? 4 : 2;
+  const double weight = kind == VekCuttingSurface::Ring   ? 4 * r * (far * far + R * R - r * r)
+                        : kind == VekCuttingSurface::Cone ? 2 * cutter_.GetSine() * hulls[2][1]
+                                                          : 2 * r;
+  return power * std::pow(far, power - 1) * (noise_ + 16 * 0x1p-52 * far) / weight;
 }
 
 template <class Visit>
@@ -121,6 +126,16 @@ bool VekHeightPatches::ComesNear(int i, int j) const {
          ReachesPlane(i, j);
 }
 
+// Whether a patch leads so far beyond the cutting surface that rounding hides the distance.
+bool VekHeightPatches::IsBlurred(int i, int j) const {
+  constexpr double kMost = 1e-3, kLong = 4;  // the former of a hair
+  const Hulls hulls = GetHulls(i, j);
+  const double size = cutter_.GetKind() == VekCuttingSurface::Cone ? hulls[2][1]  // it is as wide there
+                                                                   : cutter_.GetRadius() + cutter_.GetMajorRadius();
+  return MeasureRounding(hulls) > kMost * GetHair() &&
+         std::ranges::any_of(hulls, [&](const auto& heights) { return heights[1] - heights[0] > kLong * size; });
+}
+
 bool VekHeightPatches::HalvePieces() {
   constexpr double kLeast = 0.01;  // of the greatest weight of a patch
   std::vector<char> isHalved[2] = {std::vector<char>(pieces_[0].size()), std::vector<char>(pieces_[1].size())};
@@ -129,7 +144,7 @@ bool VekHeightPatches::HalvePieces() {
     double least = INFINITY, most = 0;
     for (size_t k = 0; k < GetSize(); ++k)
       least = std::min(least, GetWeight(i, j, k)), most = std::max(most, GetWeight(i, j, k));
-    if (least > kLeast * most) return;
+    if (least > kLeast * most && !IsBlurred(i, j)) return;
     const double u = i, v = j,
                  lengths[2] = {GetLength({u, v + 0.5}, {u + 0.999, v + 0.5}),
                                GetLength({u + 0.5, v}, {u + 0.5, v + 0.999})};
