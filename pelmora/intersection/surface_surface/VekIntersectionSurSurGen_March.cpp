@@ -85,6 +85,16 @@ bool IsBesideCrease(VekSurSurResultCurve& crease, const VekSurSurResultPoint& st
   return false;
 }
 
+// Whether a crossing is so thin that a known contact stands for both of its sides.
+bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, const double* x) {
+  return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
+    double foot[4];
+    return curve->IsContact() &&
+           pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= kBesideContact * pair.resolution &&
+           pair.KeepsTouching(x, foot) && VekIsThinCrossing(pair, x);
+  });
+}
+
 // Whether the curves from a rank on end on borders, or are closed. What runs along a seam has that on a border all the
 // way, and may end anywhere.
 bool EndOnBorders(const std::vector<VekSurSurCurveRef>& curves, size_t from) {
@@ -286,6 +296,10 @@ void VekIntersectionSurSurGen::MultiMarching() {
   for (const size_t i : order) {
     VekSurSurResultPoint* const start = state_->points[i].get();
     if (start->HasAnyStatus()) continue;
+    if (start->IsSingular() != 1 && IsOfThinCrossing(RequirePair(), state_->curves, start->GetUVRSPtr())) {
+      start->SetStatus(VekSurSurResultPoint::Rejected);
+      continue;
+    }
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy, &marches.byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }

@@ -1,0 +1,152 @@
+// Two free forms that touch, or meet in a pole, and those of their curves that options choose.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "FreeForms.h"
+#include "VekEdgeCurve.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekSurLimits.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+struct Model : FreeForms {
+  // Bent about the z axis, and with a wave along it.
+  VekSurface* Tube(double radius, double x, double bend, double wave = 0) {
+    return MakeSplineSurface(
+        factory,
+        [=](double u, double v) {
+          const double angle = Vek2PI * u, y = -40 + 80 * v, r = radius + wave * std::sin(0.2 * y);
+          return VekMathPoint(x + r * std::cos(angle) + bend * y * y, y, r * std::sin(angle));
+        },
+        radius * Vek2PI, 80, 40, 40);
+  }
+  VekSurface* Dome(double radius) {
+    return MakeSplineSurface(
+        factory,
+        [=](double u, double v) {
+          const double a = Vek2PI * u, t = VekPIBY2 * v, r = radius * std::sin(t);
+          return VekMathPoint(r * std::cos(a), r * std::sin(a), radius * std::cos(t));
+        },
+        radius * Vek2PI, radius * VekPIBY2, 40, 30);
+  }
+};
+
+struct Answer {
+  int points;
+  std::vector<double> lengths;
+};
+
+using Options = std::function<void(VekIntersectionSurSur& op, bool isExchanged)>;
+
+Answer Meet(const Model& m, VekSurface* first, VekSurface* second, const Options& set, bool isExchanged) {
+  if (isExchanged) std::swap(first, second);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, first, second, VekSkillUnrun));
+  if (set) set(*op, isExchanged);
+  op->Run();
+  Answer answer{op->GetNumberOfPoints(), {}};
+  while (op->NextCurve())
+    answer.lengths.push_back(
+        std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength());
+  std::ranges::sort(answer.lengths);
+  return answer;
+}
+
+}  // namespace
+
+// Along the line that they share, marches from many places would repeat it, or the crossings beside it.
+TEST(TwoFreeForms, TubesTouchAlongOneLine) {
+  struct Case {
+    double radius, bend, wave;
+    bool isInside;
+  };
+  for (const Case& c : {Case{2.13, 2e-4, 2e-5, true}, Case{3, 1e-3, 1e-4, false}, Case{2.65, 1e-3, 1e-4, false}})
+    for (const bool isExchanged : {false, true}) {
+      SCOPED_TRACE(testing::Message() << c.radius << (isExchanged ? ", exchanged" : ""));
+      Model m;
+      const double x = c.isInside ? 5 - c.radius + 1e-5 : 5 + c.radius;
+      const Answer answer = Meet(m, m.Tube(5, 0, c.bend), m.Tube(c.radius, x, c.bend, c.wave), {}, isExchanged);
+      EXPECT_EQ(answer.points, 0);
+      ASSERT_EQ(answer.lengths.size(), 1U);
+      EXPECT_NEAR(answer.lengths[0], 80 + 2 * c.bend * c.bend * 2 * std::pow(40, 3) / 3, 0.01);
+    }
+}
+
+// So slowly that there are places of contact all around.
+TEST(TwoFreeForms, PartSlowlyFromACommonPole) {
+  for (const bool isExchanged : {false, true}) {
+    Model m;
+    VekSurface* const cap = MakeSplineSurface(
+        m.factory,
+        [](double u, double v) {
+          const double r = 8 * v;
+          return VekMathPoint(r * std::cos(Vek2PI * u), r * std::sin(Vek2PI * u), -r * r / 20);
+        },
+        60, 8, 40, 30);
+    VekSurface* const sheet = MakeSplineSurface(
+        m.factory,
+        [](double u, double v) {
+          const double x = -7 + 14 * u, y = -6 + 13 * v, square = x * x + y * y;
+          return VekMathPoint(x, y, -square / 20 - 1e-4 * square * square);
+        },
+        14, 13);
+    const Answer answer = Meet(m, cap, sheet, {}, isExchanged);
+    EXPECT_EQ(answer.points, 1);
+    EXPECT_TRUE(answer.lengths.empty());
+  }
+}
+
+// Half of a dome is cut through its pole. What lies behind the pole belongs to the curve, too.
+TEST(TwoFreeForms, CurvesGoOnBehindAPole) {
+  for (const bool isExchanged : {false, true}) {
+    Model m;
+    VekSurface* const dome = m.Dome(10);
+    VekSurface* const blade = MakeSplineSurface(
+        m.factory,
+        [](double u, double v) {
+          const double y = -20 + 40 * u, z = -5 + 20 * v;
+          return VekMathPoint(0.02 * y * y + 0.1 * (z - 10), y, z);
+        },
+        40, 20);
+    const Answer whole = Meet(m, dome, blade, {}, isExchanged);
+    const Answer reaching = Meet(
+        m, dome, blade,
+        [&](VekIntersectionSurSur& op, bool isSecond) {
+          VekSurLimits all = blade->GetLimits(), half(0, 0, 5 * Vek2PI, 10 * VekPIBY2, dome->GetParamReference());
+          isSecond ? op.SetLimits(&all, &half) : op.SetLimits(&half, &all);
+          op.ReachBoundaryOf(isSecond ? 0 : 1);
+        },
+        isExchanged);
+    ASSERT_EQ(whole.lengths.size(), 2U);
+    ASSERT_EQ(reaching.lengths.size(), 2U);
+    for (const size_t i : {0, 1}) EXPECT_NEAR(reaching.lengths[i], whole.lengths[i], 2e-3);
+  }
+}
+
+// Curves that come into the search box are told as a whole, and no others.
+TEST(TwoFreeForms, OnlyCurvesInTheSearchBoxAreTold) {
+  Model m;
+  VekSurface* const hill = m.Hill(0, 0);
+  VekSurface* const wall = MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(30 + 40 * v * v, 100 * u, -40 + 80 * v); }, 100, 80);
+  const Answer whole = Meet(m, hill, wall, {}, false);
+  ASSERT_EQ(whole.lengths.size(), 1U);
+  for (const double x : {35., 80.}) {
+    const VekMathBox box(VekMathPoint(x, 20, -10), VekMathPoint(x + 15, 40, 10));
+    const Answer inBox = Meet(
+        m, hill, wall, [&](VekIntersectionSurSur& op, bool) { op.SearchInBox(box); }, false);
+    ASSERT_EQ(inBox.lengths.size(), x < 50 ? 1U : 0U);
+    for (const double length : inBox.lengths) EXPECT_NEAR(length, whole.lengths[0], 2e-3);
+  }
+}
