@@ -206,23 +206,6 @@ bool VekRegionPolygon::Holds(const double* c, const double* h, const double near
   return holds;
 }
 
-std::vector<double> VekRegionPolygon::FindCrossings(const double* from, const double* to) const {
-  const double way[2] = {to[0] - from[0], to[1] - from[1]};
-  const double centre[2] = {std::midpoint(from[0], to[0]), std::midpoint(from[1], to[1])},
-               half[2] = {0.5 * std::fabs(way[0]), 0.5 * std::fabs(way[1])};
-  std::vector<double> shares;
-  VisitNear(centre, half, [&](size_t j, size_t i) {
-    const double start[2] = {u[j] - from[0], v[j] - from[1]}, end[2] = {u[i] - from[0], v[i] - from[1]};
-    const double a = way[0] * start[1] - way[1] * start[0], b = way[0] * end[1] - way[1] * end[0];
-    if ((a > 0) == (b > 0)) return true;  // both ends lie on one side of the way
-    const double share = (start[0] * end[1] - start[1] * end[0]) / (b - a);
-    if (share > 0 && share < 1) shares.push_back(share);
-    return true;
-  });
-  std::sort(shares.begin(), shares.end());
-  return shares;
-}
-
 bool VekRegionPolygon::FindInside(double leastWidth, double leastHeight, double& x, double& y) const {
   const auto [low, high] = std::minmax_element(v.begin(), v.end());
   if (*high - *low <= leastHeight) return false;

@@ -30,8 +30,6 @@ struct VekRegionPolygon {
   // Whether a rectangle lies inside, up to `near`. Edges along parameter lines may run on its sides; from all others,
   // which stand for curves, it keeps the margins.
   bool Holds(const double* centre, const double* half, const double near[2], const double margin[2]) const;
-  // At which shares of the straight way between two places it crosses an edge, in their order.
-  std::vector<double> FindCrossings(const double* from, const double* to) const;
   // Gives a place in the widest stretch inside on a level half way up. False where all is lower or narrower than the
   // least sizes. Not in the very middle: surfaces that are no more than tangent to each other often are so there.
   bool FindInside(double leastWidth, double leastHeight, double& x, double& y) const;

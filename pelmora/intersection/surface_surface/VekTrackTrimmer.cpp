@@ -7,7 +7,6 @@
 
 #include "VekBisect.h"
 #include "VekCommonNormal.h"
-#include "VekHoldsBetween.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSurSurState.h"
 
@@ -36,62 +35,9 @@ VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathInter
 
 VekTrackTrimmer::Tracks VekTrackTrimmer::Trim(const Tracks& tracks) const {
   Tracks pieces;
-  for (const auto& marched : tracks) {
-    Track track = dynamic_cast<const Track&>(*marched);
-    for (const bool isEnd : {false, true}) ExtendToBorder(track, isEnd);
-    AddPointsOnChords(track);
-    for (auto& piece : CutAtRegions(track)) pieces.push_back(std::move(piece));
-  }
+  for (const auto& marched : tracks)
+    for (auto& piece : CutAtRegions(dynamic_cast<const Track&>(*marched))) pieces.push_back(std::move(piece));
   return pieces;
-}
-
-// Beside a region the surfaces part so slowly that a march may take them for touching, and end before the border. Then
-// the border becomes the end of the track, if the way there is short, leads on, and the surfaces touch all along it.
-void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
-  const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
-  double x[4], along[4], border[4], forwards = 0;
-  track.GetPointWithVector(at, x, along);
-  if (regions_.empty() || IsShared(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
-  const double onBound = pair_.tolerance.Epsg();
-  std::copy_n(x, 4, border);
-  if (pair_.IsOnBorder(part_, x, onBound)) {  // there the region may have a corner
-    pair_.FindFoot(FindNearestBorder(x), x, border);
-    if (!pair_.IsOnBorder(part_, border, onBound)) return;
-  } else {
-    MoveToBorder(border, along);
-  }
-  for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair_.speed[k] * pair_.speed[k];
-  constexpr double kFarthest = 10 * kBesideRegion;  // in resolutions
-  if (pair_.EvalPoint(x).DistanceTo(pair_.EvalPoint(border)) <= kFarthest * pair_.resolution &&
-      (isEnd ? forwards : -forwards) > 0 && AreTouchingBetween(x, border))
-    track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
-}
-
-// A chord may lead from region to region: both its ends are shared, but its middle is not. The middle becomes a point,
-// so that something remains between the regions. A long chord may also pass a whole region, and gets a point inside.
-void VekTrackTrimmer::AddPointsOnChords(Track& track) const {
-  for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {
-    const bool isShared = IsShared(track[i - 1]);
-    if (IsShared(track[i]) != isShared) continue;
-    std::vector<std::array<double, 4>> places;
-    for (const double share : isShared ? std::vector{0.5} : FindPassages(track[i - 1], track[i]))
-      pair_.EvalOnTrack(track, i - 1 + share, places.emplace_back().data());
-    if (std::ranges::all_of(places, [&](const auto& place) { return IsShared(place.data()) == isShared; })) continue;
-    double along[4];
-    for (int k = 0; k < 4; ++k) along[k] = track[i][k] - track[i - 1][k];
-    MakeUnit(along);
-    for (size_t n = places.size(); n-- > 0;) track.InsertPointWithVector(places[n].data(), along, i);
-  }
-}
-
-// At which shares of a chord it is in the middle of a region, or between two.
-std::vector<double> VekTrackTrimmer::FindPassages(const double* from, const double* to) const {
-  std::vector<double> crossings, middles;
-  for (const auto& region : regions_)
-    for (const double share : region[0].FindCrossings(from, to)) crossings.push_back(share);
-  std::sort(crossings.begin(), crossings.end());
-  for (size_t i = 1; i < crossings.size(); ++i) middles.push_back(0.5 * (crossings[i - 1] + crossings[i]));
-  return middles;
 }
 
 // Returns what lies outside the regions, in the order of the track.
@@ -195,14 +141,6 @@ const VekMathSetOfPointsND& VekTrackTrimmer::FindNearestBorder(const double* x) 
   for (const VekMathSetOfPointsND* const border : borders_)
     if (const double distance = pair_.FindFoot(*border, x, foot); distance < least) least = distance, nearest = border;
   return *nearest;
-}
-
-bool VekTrackTrimmer::AreTouchingBetween(const double* from, const double* to) const {
-  return VekHoldsBetween([&](double share) {
-    double x[4];
-    for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], share);
-    return pair_.Project(0, x) && pair_.system->IsInSingularNeighbourhood(x);
-  });
 }
 
 // Where the second surface comes back, it may cross the first one's part of a region: that place is not shared. Beside

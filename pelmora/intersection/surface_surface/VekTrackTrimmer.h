@@ -29,10 +29,6 @@ class VekTrackTrimmer {
  private:
   using Track = VekMathSetOfPointsNDWithVectors;
 
-  // The steps, in their order.
-  void ExtendToBorder(Track& track, bool isEnd) const;
-  void AddPointsOnChords(Track& track) const;
-  std::vector<double> FindPassages(const double* from, const double* to) const;
   Tracks CutAtRegions(const Track& track) const;
 
   // New ends on borders.
@@ -41,8 +37,7 @@ class VekTrackTrimmer {
   void KeepInPart(const std::array<double, 4>& near, double* x) const;
   const VekMathSetOfPointsND& FindNearestBorder(const double* x) const;  // call it only when there are regions
 
-  bool AreTouchingBetween(const double* from, const double* to) const;  // the surfaces
-  bool IsShared(const double* x) const;                                 // inside a region, or hardly beside it
+  bool IsShared(const double* x) const;  // inside a region, or hardly beside it
 
   const VekSurSurPair& pair_;
   const VekMathIntervalND part_;
