@@ -121,10 +121,7 @@ void VekIntersectionSurSurGen::Run2() {
             std::remove_if(first, state_->points.end(), [](const auto& point) { return point->_InitType == InitLoop; }),
             state_->points.end());
       }
-      if (hasNew || state_->search->HasArea()) {
-        state_->search->SetThorough(true);
-        if (LeaveRegionsOut()) ComputeReturningPoints();
-      }
+      if (hasNew && LeaveRegionsOut()) ComputeReturningPoints();
     }
   }
   ComputePolePolePoints();

@@ -155,14 +155,6 @@ void VekIntersectionSurSurGen::ComputePointsBesideCreases() {
       for (const VekSurSurSearch::Find& find :
            search.FindOnLine(crease.k, pair.GetLineBeside(crease.k, crease.value, side * pair.resolution)))
         StorePointSolution(find.x, PtBothWays, InitLoop);
-  // Marches pass over faint creases. But a loop may turn back at these alone, where no search in a patch finds it.
-  for (const int side : {0, 1})
-    for (const VekCrease& crease : search.FindTurningLines(side, pair.features[side].FindFaintCreases())) {
-      const int k = 2 * side + crease.k;
-      for (const VekSurSurSearch::Find& find :
-           search.FindOnLine(k, crease.value + kBesideCrease * pair.resolution / pair.speed[k]))
-        StorePointSolution(find.x, PtBothWays, InitLoop);
-    }
 }
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {

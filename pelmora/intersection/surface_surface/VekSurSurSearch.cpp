@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
-#include <set>
 
 #include "VekCellGap.h"
 #include "VekFoldTest.h"
@@ -197,44 +195,6 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
   return Search(*sheets_[0], *sheets_[1], pairs, {});
 }
 
-std::vector<VekCrease> VekSurSurSearch::FindTurningLines(int side, const std::vector<VekCrease>& lines) {
-  std::vector<VekCrease> found;
-  if (lines.empty()) return found;
-  struct Slopes {
-    double low = kUnknown, high = -kUnknown;
-    void Add(double from, double to) { low = std::min(low, from), high = std::max(high, to); }
-  };
-  std::map<std::array<int, 2>, Slopes> patches;  // that come near the other surface
-  for (const VekBoxTree::Pair& near : FindNearPatches()) {
-    const Cell &a = (*sheets_[0])[near.first], &b = (*sheets_[1])[near.second], &own = side ? b : a;
-    const VekRange3 normal = Cross(b.first[0], b.first[1]), along = Mix(slant_[0], a.first[0], slant_[1], a.first[1]);
-    const VekRange slope = Dot(normal, along);
-    double rounding = 0;
-    for (int c = 0; c < 3; ++c) rounding += 1e-9 * std::fabs(normal.c[c].m);
-    rounding *= std::max({std::fabs(along.c[0].m), std::fabs(along.c[1].m), std::fabs(along.c[2].m)});
-    if (std::fabs(slope.m) + slope.r <= rounding) continue;  // both lie in one plane
-    patches[{own.i, own.j}].Add(slope.m - slope.r, slope.m + slope.r);
-  }
-  std::set<std::array<int, 2>> turning;  // the unknown, and the patch that begins at the line
-  for (const auto& [patch, slopes] : patches)
-    for (const int k : {0, 1}) {
-      std::array<int, 2> before = patch;
-      --before[k];
-      const auto neighbour = patches.find(before);
-      if (neighbour == patches.end()) continue;
-      Slopes both = slopes;
-      both.Add(neighbour->second.low, neighbour->second.high);
-      if (both.low <= 0 && both.high >= 0) turning.insert({k, patch[k]});
-    }
-  const VekSurParamReference& reference = *pair_.surface[side]->GetParamReference();
-  for (const VekCrease& line : lines) {
-    int patch[2];
-    reference.Locate(line.value, line.value, patch[0], patch[1]);
-    if (turning.contains({line.k, patch[line.k]})) found.push_back(line);
-  }
-  return found;
-}
-
 struct VekSurSurSearch::Descent {
   Sheet &first, &second;
   const Condition& condition;
@@ -287,7 +247,7 @@ bool VekSurSurSearch::HasNoWidth(int side) {
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& second, std::vector<Pair> pairs,
                                                            const Condition& condition) {
   touches_.clear(), approaches_.clear();
-  hasContinuum_ = hasArea_ = false;
+  hasContinuum_ = false;
   const bool isOnLine = condition.fixed >= 0;
   // Where a surface is a line, a line of it can meet the other one in places without number.
   if (isOnLine && !pairs.empty() && (HasNoWidth(0) || HasNoWidth(1))) RaiseDegenerate();
@@ -373,10 +333,6 @@ void VekSurSurSearch::Examine(const Pair& pair, Descent& descent) {
 // Whether the pairs left after a round hold an area or a curve of solutions, and the search gives up there.
 bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
   const Condition& condition = descent.condition;
-  constexpr size_t kMostPairs = 3000;
-  if (descent.seesApproaches && !isThorough_ && descent.small == 0 && descent.next.size() > kMostPairs &&
-      FindArea(descent.first, descent.next, descent.finds))
-    return hasContinuum_ = hasArea_ = true;
   if (descent.small <= descent.mostSmall) return false;
   std::vector<Find> places;
   if (IsContinuum(descent.first, descent.second, descent.next, condition, places)) {

@@ -16,7 +16,6 @@ class VekPlacesInSpace;
 class VekSurface;
 class VekSurLimits;
 class VekSurSurPair;
-struct VekCrease;
 
 // Finds the places where two surfaces meet and a further condition holds: on a line of one parameter plane, or where
 // the intersection turns back.
@@ -54,15 +53,9 @@ class VekSurSurSearch {
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();
-  // Of lines between patches of a surface, those at which it may jump past that direction.
-  std::vector<VekCrease> FindTurningLines(int side, const std::vector<VekCrease>& lines);
   // Places where FindTurns found the surfaces within the resolution of each other without meeting. Of a curve of such
   // places the list has some.
   const std::vector<Find>& GetApproaches() const { return approaches_; }
-  // Whether FindTurns gave up at once because the surfaces lie on each other over an area, of which it found places.
-  // When `isThorough`, it never does.
-  bool HasArea() const { return hasArea_; }
-  void SetThorough(bool isThorough) { isThorough_ = isThorough; }
   // Whether the last search met a whole curve or region of solutions and gave up there. What it found is then
   // incomplete; of a surface with itself, it holds places of that curve.
   bool HasContinuum() const { return hasContinuum_; }
@@ -96,7 +89,6 @@ class VekSurSurSearch {
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
   static bool MayHaveOneNormal(const Cell& a, const Cell& b);
-  bool FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Verdict {
     kNone,
     kOne,
@@ -149,5 +141,5 @@ class VekSurSurSearch {
   double slant_[2];        // the direction of turns, in the first parameter plane
   double smallest_, contactSize_, margin_;
   std::vector<Find> touches_, approaches_;
-  bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;
+  bool hasContinuum_ = false;
 };

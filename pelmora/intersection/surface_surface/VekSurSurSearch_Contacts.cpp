@@ -1,7 +1,6 @@
 // Where surfaces touch, a search by halves would not end: along a curve, over an area, or side by side.
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
 
@@ -227,41 +226,6 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeApproach(Sheet& first, Sheet& sec
   gap.Locate(0, t, x), gap.Locate(1, t, x + 2);
   VekMoveToCommonNormal(pair_, x);
   return pair_.system->JudgeMeeting(x) == VekFunctionIntersectionSurSur::Touching ? kOne : kNone;
-}
-
-// Whether most parts of the first surface lie on the second one with all their corners. Along a curve of contact they
-// don't, as long as they are wide.
-bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const {
-  constexpr size_t kSamples = 16, kFewest = 4;
-  constexpr double kMost = 0.75;
-  size_t asked = 0;
-  std::vector<Find> places;
-  for (size_t i = 0; i < kSamples; ++i) {
-    VekMathInterruption::Check();
-    const Cell& a = first[pairs[i * pairs.size() / kSamples].a];
-    if (isKnown_ && isKnown_(0, a.c, a.h) >= 0) continue;  // beside a known area there may be no other one
-    ++asked;
-    bool isOn = true;
-    Find find{{a.c[0], a.c[1], 0, 0}, true, {}};
-    for (int corner = 0; corner < 5 && isOn; ++corner) {  // the middle last
-      const double x[2] = {a.c[0] + (corner == 4  ? 0
-                                     : corner % 2 ? a.h[0]
-                                                  : -a.h[0]),
-                           a.c[1] + (corner == 4  ? 0
-                                     : corner / 2 ? a.h[1]
-                                                  : -a.h[1])};
-      VekSurParam there;
-      const VekMathPoint place = pair_.EvalPoint(0, x);
-      isOn = pair_.surface[1]->InvertPoint(place, pair_.limits[1], there) != 0;
-      there.GetParams(find.x[2], find.x[3]);
-      constexpr double kOne = 0.01;  // in resolutions: surfaces that bend apart slowly are farther from each other
-      isOn = isOn && pair_.EvalPoint(1, find.x).DistanceTo(place) <= kOne * pair_.resolution;
-    }
-    if (isOn) places.push_back(find);
-  }
-  if (asked < kFewest || static_cast<double>(places.size()) < kMost * static_cast<double>(asked)) return false;
-  for (const Find& place : places) Add(finds, place.x, true);
-  return true;
 }
 
 VekSurSurSearch::Kinship VekSurSurSearch::Compare(const Cell& a, const Cell& b) const {
