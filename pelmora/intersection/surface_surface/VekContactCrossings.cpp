@@ -95,18 +95,19 @@ bool FindCrossing(const VekSurSurPair& pair, const Track* const tracks[2], const
   return false;
 }
 
-}  // namespace
-
-bool VekIsContactCurve(VekSurSurResultCurve& curve) {
+// Whether the surfaces touch along a curve.
+bool IsContactCurve(VekSurSurResultCurve& curve) {
   double middle[4];
   curve.GetMiddlePoint(middle);
   return curve.IsContact() || curve.GetPair().system->IsInSingularNeighbourhood(middle);
 }
 
+}  // namespace
+
 std::vector<std::array<double, 4>> VekFindContactCrossings(const std::vector<VekSurSurCurveRef>& curves) {
   std::vector<std::array<double, 4>> crossings;
   std::vector<bool> isContact;
-  for (const VekSurSurCurveRef& curve : curves) isContact.push_back(VekIsContactCurve(*curve.Get()));
+  for (const VekSurSurCurveRef& curve : curves) isContact.push_back(IsContactCurve(*curve.Get()));
   if (std::ranges::find(isContact, true) == isContact.end()) return crossings;
   std::vector<Track> tracks;
   std::vector<Area> areas;

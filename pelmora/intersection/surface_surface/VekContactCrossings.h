@@ -5,9 +5,6 @@
 
 #include "VekSurSurCurveRef.h"
 
-// Whether the surfaces touch along a curve.
-bool VekIsContactCurve(VekSurSurResultCurve& curve);
-
 // Where curves cross those along which the surfaces touch, as seen from the first surface. Both keep within the
 // resolution of each other for longer, and no start need lie on the crossing itself.
 std::vector<std::array<double, 4>> VekFindContactCrossings(const std::vector<VekSurSurCurveRef>& curves);

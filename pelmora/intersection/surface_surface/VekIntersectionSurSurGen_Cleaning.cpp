@@ -208,7 +208,6 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
   std::vector<Sight> ends;
   if (acrossSeams)
     for (const auto& crossing : VekFindContactCrossings(state_->curves)) ends.emplace_back(pair, crossing.data());
-  const size_t exact = ends.size();
   for (const auto& start : state_->points)
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents ||
         start->GetSingularPointType() == VekFunctionIntersectionSurSur::ThreeTangents)
@@ -241,27 +240,12 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
           (VekIsInnerBorder(curve) && isBesideEnd(here, curve, isContact ? kBesideContact : kPoint)))
         continue;
       // Where surfaces bend alike beside a border that they share, rounding makes crossings through which nothing else
-      // passes. So it does beside a contact, where branches keep within the resolution for longer.
+      // passes.
       const auto passes = [&](const size_t other) {
         return other != i && PassesThrough(*state_->curves[other].Get(), end);
       };
-      const auto liesNear = [&](const auto& reach) {  // a seam may lie between them
-        for (int d = 0; d < 4; ++d)
-          if (!pair.features[d / 2].IsClosed(d % 2) && (here[d] < reach.low[d] || here[d] > reach.high[d]))
-            return false;
-        return true;
-      };
-      const auto touchesUpTo = [&](const size_t other) {
-        double foot[4];
-        VekSurSurResultCurve& contact = *state_->curves[other].Get();
-        if (other == i || !VekIsContactCurve(contact)) return false;
-        pair.FindFoot(*contact.GetDefinitionPoints(), here, foot);
-        return pair.KeepsTouching(here, foot);
-      };
-      const bool isOfStart = k >= exact && k < crossings, isOnBorder = curve.GetCreatorFlag() == CurveOnBorder;
-      if ((isOnBorder || isOfStart) &&
-          std::ranges::none_of(byPlace.Find([&](const auto& reach) { return end.MayLieIn(reach); }), passes) &&
-          (isOnBorder || std::ranges::any_of(byPlace.Find(liesNear), touchesUpTo)))
+      if ((k < crossings || curve.GetCreatorFlag() == CurveOnBorder) &&
+          std::ranges::none_of(byPlace.Find([&](const auto& reach) { return end.MayLieIn(reach); }), passes))
         continue;
       if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
     }
