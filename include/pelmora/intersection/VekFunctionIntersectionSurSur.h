@@ -92,8 +92,6 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   VekSurSurMeeting JudgeMeeting(const double* x, const double* beside = nullptr);
   // How far beside such a place they cross, in the direction in which they part fastest; 0 where they don't.
   double MeasureToCrossing(const double* x, const double* beside = nullptr);
-  // By how much their curvatures differ, in the direction in which they do so most; 0 where a surface has no normal.
-  double MeasureBending(const double* x);
   // Where the surfaces part far more slowly in one direction than across it, gives that one, and the difference of
   // their curvatures along it. 0 elsewhere.
   double EvalRidge(const double* x, double* tangent);

@@ -262,8 +262,6 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Follows the curve along which the surfaces touch; false when they touch only at the start point.
   bool MarchContact(VekSurSurResultPoint* start);
   bool MarchContact(VekSurSurResultPoint* start, bool isCrossing);  // whether the surfaces also cross there
-  bool FollowPatchLine(VekSurSurResultPoint* start);                // the same along a line between patches
-  void FollowFlatContacts();
   // Returns whether a curve or a region's border found so far passes through a start point, and marks the point.
   bool IsCovered(VekSurSurResultPoint* start, bool checkTangent, VekCurvesByPlace* byPlace = nullptr);
   // Excludes the known regions from the search for start points. Returns false when they cover a whole surface.

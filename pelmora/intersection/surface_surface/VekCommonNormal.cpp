@@ -26,33 +26,6 @@ void DropNoise(double matrix[16], double scale, double leastShare) {
       std::fill_n(matrix + 4 * i, 4, 0.);
 }
 
-// Whether a place is a pole of one surface that has no normal in common with the other one: an apex, such as that of a
-// cone, around which normals differ, or a tip that leans against the other surface.
-bool IsLeaningTip(const VekSurSurPair& pair, const double* x) {
-  constexpr double kBeside = 0.01, kOneNormal = 0.01;  // in resolutions; a sine
-  for (int k = 0; k < 4; ++k) {
-    if (!pair.IsPole(k, x[k])) continue;
-    const VekMathInterval around = pair.domain.GetInterval(k ^ 1);
-    const double step = kBeside * pair.resolution / pair.speed[k];
-    double beside[4] = {};
-    beside[k] = x[k] + step < pair.domain.GetMax(k) ? x[k] + step : x[k] - step;
-    VekMathVector first, other;
-    const int side = k / 2;
-    const bool hasOther = pair.surface[1 - side]->EvalNormal(pair.CreateParam(1 - side, x), other) != 0;
-    constexpr int kParts = 3;  // never opposite each other
-    for (int i = 0; i < kParts; ++i) {
-      beside[k ^ 1] = std::lerp(around.GetMin(), around.GetMax(), static_cast<double>(i) / kParts);
-      VekMathVector u, v;
-      pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, beside), u, v);
-      const VekMathVector normal = u ^ v;
-      if (i == 0) first = normal;
-      if ((normal ^ first).Norm() > kOneNormal * normal.Norm() * first.Norm()) return true;
-      if (hasOther && (normal ^ other).Norm() > kOneNormal * normal.Norm()) return true;
-    }
-  }
-  return false;
-}
-
 // What a unit of each parameter is worth in length. Beside a pole it is hardly anything, and far out on a cone much
 // more than in its middle.
 void GetSpeeds(const VekSurSurPair& pair, const double* x, double* speed) {
@@ -85,8 +58,8 @@ void LeavePoles(const VekSurSurPair& pair, double* place) {
 
 void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, double value, bool staysBeside) {
   VekMathSystemSpecialPoints system(pair.configuration.Get(), pair.tolerance, pair.equations[0], pair.equations[1]);
-  // Steps that shrink fast go on until they arrive. Where the surfaces bend alike they only halve, and after so many the
-  // rest of the way changes no gap: callers ask for that at the place.
+  // Steps that shrink fast go on until they arrive. Where the surfaces bend alike they only halve, and after so many
+  // the rest of the way changes no gap: callers ask for that at the place.
   constexpr int kSteps = 12, kStepsAcross = 4;
   constexpr double kAlike = 0.05, kLostRank = 1e-5;
   constexpr double kFast = 0.4;  // of the last step: from far off, the way to the place may begin late
@@ -159,38 +132,14 @@ bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x) {
   const double distance = MeasureToCrossing(pair, x);
   return distance > 0 && distance <= kBesideContact;
 }
-bool VekIsFlatContact(const VekSurSurPair& pair, const double* x) {
-  return pair.system->MeasureBending(x) * pair.contactSystem->GetRadius() * pair.resolution <= pair.tolerance.Epsg();
-}
 
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x) {
-  // The nearest place with a common normal may lie anywhere.
-  if (IsLeaningTip(pair, x)) return VekFunctionIntersectionSurSur::Apart;
   double place[4], beside[4];
   std::copy_n(x, 4, place);
   VekMoveToCommonNormal(pair, place);
   std::copy_n(place, 4, beside);
   LeavePoles(pair, beside);
   return pair.system->JudgeMeeting(place, beside);
-}
-
-bool VekFindTornCrossing(const VekSurSurPair& pair, const double* x, double* middle) {
-  constexpr double kFarthest = 10 * kBesideContact, kNoise = 0.01;  // in resolutions
-  double way[4], tangents[4 * 3];
-  int n = 0;
-  std::copy_n(x, 4, middle);
-  VekMoveToCommonNormal(pair, middle);
-  for (int k = 0; k < 4; ++k) {
-    const double near = pair.resolution / pair.speed[k];
-    // Beside a border the crossing may lie outside.
-    if (middle[k] - pair.domain.GetMin(k) <= near || pair.domain.GetMax(k) - middle[k] <= near) return false;
-    way[k] = middle[k] - x[k];
-  }
-  const double gap = pair.ComputeGap(middle);
-  return gap > pair.exact && gap <= kNoise * pair.resolution &&
-         pair.ComputeLength(way) <= kFarthest * pair.resolution &&
-         pair.system->EvalTangents(middle, n, tangents) == VekMathOK &&
-         pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::TwoTangents;
 }
 
 namespace {
@@ -218,13 +167,7 @@ Wedge GetWedge(const VekSurSurPair& pair, const VekCrease& crease, const double*
     double y[4];
     std::copy_n(x, 4, y);
     y[crease.k] = isBeyond ? crease.value : std::nextafter(crease.value, -HUGE_VAL);
-    TangentPlane plane(pair, crease.k / 2, y);
-    // In a corner that is made by equal control points the surface stands still. Its sides show beside it.
-    constexpr double kStill = 1e-9, kBeside = 1e-4;
-    if (plane.normal.Norm() <= kStill * plane.slopes[1 - crease.k % 2].SquareNorm()) {
-      y[crease.k] += (isBeyond ? kBeside : -kBeside) * pair.domain.GetInterval(crease.k).Length();
-      plane = TangentPlane(pair, crease.k / 2, y);
-    }
+    const TangentPlane plane(pair, crease.k / 2, y);
     const VekMathVector way = GetUnit(along ^ plane.normal);
     wedge.sides[isBeyond] = (way * plane.slopes[crease.k % 2] > 0) == isBeyond ? way : -way;
   }

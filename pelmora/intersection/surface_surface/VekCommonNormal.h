@@ -31,15 +31,9 @@ bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
 bool VekIsOneContactHere(const VekSurSurPair& pair, const double* x);
 // The same, but only where they do cross beside the place.
 bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x);
-// Whether the surfaces part so slowly beside a contact that a march along it would stray by more than the resolution.
-bool VekIsFlatContact(const VekSurSurPair& pair, const double* x);
 
 // Decides whether the surfaces cross, touch or are apart around the common normal beside a place, also at poles.
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);
-
-// Two branches that cross miss each other by a hair when the surfaces were rounded, as equal pipes may be. Finds the
-// middle of such a crossing beside a place where the surfaces are parallel: they hardly keep apart there.
-bool VekFindTornCrossing(const VekSurSurPair& pair, const double* x, double* middle);
 
 // Whether a crease is a curve of its own at a place where it lies on the other surface: on neither side one surface
 // runs along the other. They cross there, or one rests on the other.

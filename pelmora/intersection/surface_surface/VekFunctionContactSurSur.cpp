@@ -89,8 +89,7 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f, VekMathNxNFullMa
   }
   const double half = 0.5 * (form[0] - form[2]), mean = 0.5 * (form[0] + form[2]);
   double angle = 0.5 * std::atan2(form[1], half);  // of the larger eigenvalue
-  excess_ = std::copysign(1, mean) * (gap * normals[0]);
-  if (mean > 0) angle += VekPIBY2;  // the curve follows the one nearer to 0
+  if (mean > 0) angle += VekPIBY2;                 // the curve follows the one nearer to 0
   const VekMathVector turn = normals[0] ^ normals[1];
   constexpr double kFlat = 0.01;
   const double cosine = std::cos(angle), sine = std::sin(angle);
@@ -120,12 +119,6 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f, VekMathNxNFullMa
     J->SetCoef(0, k, moved * e1), J->SetCoef(1, k, moved * e2);
     J->SetCoef(2, k, (s == 0 ? turned ^ normals[1] : normals[0] ^ turned) * along * radius);
   }
-}
-
-bool VekFunctionContactSurSur::IsBetweenBranches(const double* x) {
-  double f[3];
-  Eval(x, f);
-  return excess_ < -tolerance_->Epsg();
 }
 
 bool VekFunctionContactSurSur::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix*) {

@@ -29,10 +29,6 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
   // Refuses a step that passes over a dimple, where the surfaces come apart.
   bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) override;
   int IsSingularPoint(const double* x) override;  // only at a pole, where a surface has no normal
-  // Whether the surfaces cross on both sides of a place where they no longer touch.
-  bool IsBetweenBranches(const double* x);
-  // The length by which an angle between the normals is multiplied: the product counts as none up to Epsg.
-  double GetRadius() const { return radius_; }
 
  private:
   const VekSurSurPair& pair_;
@@ -52,6 +48,5 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
   std::vector<Sense> senses_;
   size_t oldest_ = 0;
   Sense last_{};
-  double excess_ = 0;  // how far apart the surfaces are at the last place; negative if they cross on both sides of it
   int firstSide_ = 0;  // a march that begins where the surfaces bend alike goes on when they no longer do
 };

@@ -403,13 +403,6 @@ double VekFunctionIntersectionSurSur::EvalRidge(const double* x, double* tangent
   return Compute4DTangentFrom3DTangent(contact.GetDirection(std::cos(angle), std::sin(angle)), x, tangent) ? along : 0;
 }
 
-double VekFunctionIntersectionSurSur::MeasureBending(const double* x) {
-  Contact contact;
-  if (!contact.Fill(equations_, x)) return 0;
-  const Parting parting(contact, *tolerance_);
-  return std::fabs(parting.mean) + parting.spread;
-}
-
 // The angles at which mean + spread * cos(2 (angle - phase)) vanishes, none to two over half a turn. Where it only
 // comes down to zero, there is one.
 static std::vector<double> FindZeros(double mean, double spread, double phase) {

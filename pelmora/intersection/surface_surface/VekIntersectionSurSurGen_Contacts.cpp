@@ -3,16 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekBisect.h"
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
 #include "VekFunctionContactSurSur.h"
 #include "VekIsBesideContact.h"
 #include "VekMarchToPoles.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekPlacesInSpace.h"
 #include "VekSurSurState.h"
-#include "VekTrackTrimmer.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -25,66 +23,6 @@ bool ReachesBorder(const VekSurSurPair& pair, const VekMathIntervalND& part, con
   return false;
 }
 
-// Canonical surfaces mostly touch along a line that is straight in both parameter planes. Gives it from border to
-// border, or null where the surfaces part. A march can be lost on it, where the surfaces bend alike in all directions.
-// The tangent may point either way: the line runs as the first parameter that changes grows.
-std::unique_ptr<VekMathSetOfPointsND> MakeStraightContact(const VekSurSurPair& pair, const VekMathIntervalND& part,
-                                                          const double* x, const double* given) {
-  constexpr int kSteps = 16;
-  constexpr double kExact = 0.01, kLevel = 1e-9;  // in resolutions; of the tangent
-  const auto changes = [&](int k) { return !pair.RunsAlong(k, given, kLevel); };
-  int leading = 0;
-  while (leading < 3 && !changes(leading)) ++leading;
-  double tangent[4];
-  for (int k = 0; k < 4; ++k) tangent[k] = given[leading] < 0 ? -given[k] : given[k];
-  double from = -1e300, to = 1e300;
-  for (int k = 0; k < 4; ++k) {
-    if (!changes(k)) continue;
-    const double a = (part.GetMin(k) - x[k]) / tangent[k], b = (part.GetMax(k) - x[k]) / tangent[k];
-    from = std::max(from, std::min(a, b)), to = std::min(to, std::max(a, b));
-  }
-  if (!(from < to) || from == -1e300) return nullptr;
-  double ends[2][4];
-  for (const int end : {0, 1})
-    for (int k = 0; k < 4; ++k) {
-      const double low = part.GetMin(k), high = part.GetMax(k), near = pair.tolerance.Epsg() / pair.speed[k],
-                   value = x[k] + (end ? to : from) * tangent[k];
-      ends[end][k] = value < low + near ? low : value > high - near ? high : value;
-    }
-  if (!pair.MeetsBetween(ends[0], ends[1], kExact * pair.resolution)) return nullptr;
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, kSteps + 1);
-  for (int i = 0; i <= kSteps; ++i) {
-    double y[4];
-    for (int k = 0; k < 4; ++k) y[k] = std::lerp(ends[0][k], ends[1][k], static_cast<double>(i) / kSteps);
-    track->AddPointWithVector(y, tangent);
-  }
-  track->SetFirstTangent(tangent), track->SetLastTangent(tangent);
-  return track;
-}
-
-// Where a contact splits into two branches, a march goes on between them until they are farther apart than the
-// resolution. Cuts it where the surfaces begin to cross.
-void EndBeforeBranches(const VekSurSurPair& pair, VekFunctionContactSurSur& contact, VekMathSetOfPointsND& marched) {
-  auto& track = dynamic_cast<VekMathSetOfPointsNDWithVectors&>(marched);
-  const auto touchesAt = [&](double position) {
-    double x[4];
-    pair.EvalOnTrack(track, position, x);
-    return pair.system->IsSingularPoint(x) != 0;
-  };
-  for (const bool isLast : {true, false}) {
-    const int last = track.GetNumberOfPoints() - 1, end = isLast ? last : 0, inwards = isLast ? -1 : 1;
-    int inside = end;
-    if (!contact.IsBetweenBranches(track[end]) || VekIsThinCrossing(pair, track[end])) continue;
-    while (inside >= 0 && inside <= last && !touchesAt(inside)) inside += inwards;
-    if (inside == end || inside < 0 || inside > last) continue;
-    double x[4], along[4];
-    pair.EvalOnTrack(track, VekBisect(inside, inside - inwards, touchesAt).inside, x);
-    track.GetVector(inside, along);
-    for (int i = inside; i != end; i -= inwards) track.RemovePoint(isLast ? track.GetNumberOfPoints() - 1 : 0);
-    track.InsertPointWithVector(x, along, isLast ? track.GetNumberOfPoints() : 0);
-  }
-}
-
 // Whether the surfaces touch all along a line of contact. Where they dip in farther, the curves in which they cross are
 // the answer.
 bool IsOneContactAlong(const VekSurSurCurveRef& line) {
@@ -95,34 +33,6 @@ bool IsOneContactAlong(const VekSurSurCurveRef& line) {
 }
 
 }  // namespace
-
-// Where surfaces part slowly, lines between patches and straight ones come first: a march would stray from them.
-void VekIntersectionSurSurGen::FollowFlatContacts() {
-  const VekSurSurPair& pair = RequirePair();
-  std::vector<VekSurSurResultPoint*> flat;
-  for (const auto& start : state_->points) {
-    const double* const x = start->GetUVRSPtr();
-    if ((start->_Type != PtPlain || start->_InitType != InitBorderSurface) && IsSingularPoint(x) &&
-        VekIsFlatContact(pair, x) && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::Touching)
-      flat.push_back(start.get());
-  }
-  VekCurvesByPlace byPlace(state_->curves);
-  double tangents[4 * 3];
-  int n = 0;
-  for (VekSurSurResultPoint* const start : flat) {
-    const double* const x = start->GetUVRSPtr();
-    ComputeMarchingTangent(x, n, tangents);
-    if (pair.system->GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::OneTangent) continue;
-    start->SetTangent(tangents);
-    if (VekIsBesideContact(pair, state_->curves, byPlace, x, tangents))
-      start->SetStatus(VekSurSurResultPoint::Rejected);
-    else if (!FollowPatchLine(start) && MakeStraightContact(pair, pair.GetSmoothPart(x), x, tangents))
-      MarchContact(start);
-  }
-  for (VekSurSurResultPoint* const start : flat)
-    if (!start->HasAnyStatus() && VekIsBesideContact(pair, state_->curves, byPlace, start->GetUVRSPtr(), nullptr))
-      start->SetStatus(VekSurSurResultPoint::Rejected);
-}
 
 // Surfaces that dip into each other by very little cross on both sides of a contact. Mostly no march is needed: the
 // curves there have other starts, too.
@@ -200,11 +110,10 @@ bool VekIntersectionSurSurGen::FollowRidge(VekSurSurResultPoint* start, VekCurve
   const double* const x = start->GetUVRSPtr();
   const double gap = pair.ComputeGap(x);
   double tangent[4];
-  // Near copies of a surface part nowhere clearly.
-  const double bend = gap <= pair.resolution && !VekIsFlatContact(pair, x) ? pair.system->EvalRidge(x, tangent) : 0;
+  const double bend = gap <= pair.resolution ? pair.system->EvalRidge(x, tangent) : 0;
   if (bend == 0) return false;
   if (IsCovered(start, false, &byPlace)) return true;
-  if (VekIsBesideContact(pair, state_->curves, byPlace, x, tangent)) {
+  if (VekIsBesideContact(pair, state_->curves, x, tangent)) {
     start->SetStatus(VekSurSurResultPoint::Rejected);
     return true;
   }
@@ -257,20 +166,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   VekMarchAttributes attributes(pair, kSag, false);
   bool isCurve = false;
   const VekMathIntervalND part = pair.GetSmoothPart(x);
-  VekTracks tracks;
-  if (!isCrossing)
-    if (auto line = MakeStraightContact(pair, part, x, tangent)) tracks.push_back(std::move(line));
-  if (tracks.empty()) tracks = VekMarchToPoles(pair, *system, part, x, tangent, attributes.list);
-  if (!isCrossing)
-    for (auto& track : tracks) EndBeforeBranches(pair, *system, *track);
-  // Beside a region surfaces touch, too.
-  if (!tracks.empty() && !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1]) {
-    tracks = VekTrackTrimmer(*state_, part, kBesideRegion).Trim(tracks);
-    if (tracks.empty()) {
-      start->SetStatus(VekSurSurResultPoint::Rejected);
-      return true;
-    }
-  }
+  VekTracks tracks = VekMarchToPoles(pair, *system, part, x, tangent, attributes.list);
   for (auto& track : tracks) {
     // Where the march was lost there is no curve. Nor does a crossing end inside a surface.
     const int n = track->GetNumberOfPoints();

@@ -1,7 +1,6 @@
 // Lines of one surface on the other one: borders, creases, and lines between patches.
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <memory>
 
@@ -10,7 +9,7 @@
 #include "VekCurveNode.h"
 #include "VekFindTips.h"
 #include "VekGeoFactory.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekPLine.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -158,54 +157,6 @@ void VekIntersectionSurSurGen::IntersectCrease(const VekCrease& crease, const Ve
     state_->curves.pop_back();
     for (size_t i = 0; i < parts.size() && !isWhole; ++i) IntersectCrease(crease, parts[i]);
   }
-}
-
-// Where a surface rests on the other one along a line between its patches, rounded poles leave a hair of a crease
-// there, on which no march goes far: the line itself is the contact. So it is where the surfaces part so slowly that
-// the start may lie anywhere beside it.
-bool VekIntersectionSurSurGen::FollowPatchLine(VekSurSurResultPoint* start) {
-  const VekSurSurPair& pair = *RequireWidePair();
-  constexpr double kExact = 0.01;  // in resolutions
-  double x[4], tangent[4], foot[4];
-  start->GetPointAndTangent(x, tangent);
-  const bool isFlat = VekIsFlatContact(pair, x);
-  const double mostSlope = isFlat ? 0.5 : 1e-3;  // the sine of an angle
-  const auto isBeside = [&](int k, double value) {
-    if (!isFlat) return std::fabs(value - x[k]) * pair.speed[k] <= pair.resolution;
-    std::copy_n(x, 4, foot);
-    foot[k] = value;
-    return pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot) &&
-           pair.ComputeGap(foot) <= pair.ComputeGap(x) + kExact * pair.resolution;
-  };
-  for (int k = 0; k < 4; ++k) {
-    if (!pair.RunsAlong(k, tangent, mostSlope)) continue;
-    for (const double value : pair.FindBreaks(k)) {
-      if (pair.IsOnBorder(k, value) || !isBeside(k, value)) continue;
-      const WorkingLine line{pair.factory->GetImplicitFactory(),
-                             CreateLine(pair, k, value, pair.domain.GetInterval(k ^ 1))};
-      if (!line.line) continue;
-      const std::unique_ptr<VekIntersectionCrvSur> op = IntersectLine(pair, k, line.line);
-      while (op->NextCurve()) {
-        StoreConfusion(*op, *line.line, k / 2, CurveMarched);
-        VekSurSurResultCurve& curve = *state_->curves.back().Get();
-        curve.SetCrease();
-        // Where they dip into each other by more than a hair, both crossings count instead.
-        const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
-        const auto touchesAt = [&](double share) {
-          pair.EvalOnTrack(track, share * (track.GetNumberOfPoints() - 1), foot);
-          return VekJudgeMeeting(pair, foot) != VekFunctionIntersectionSurSur::CrossingBeside ||
-                 VekIsThinCrossing(pair, foot);
-        };
-        const auto [low, high] = std::minmax(track[0][k ^ 1], track[track.GetNumberOfPoints() - 1][k ^ 1]);
-        const double near = pair.resolution / pair.speed[k ^ 1];
-        if (x[k ^ 1] >= low - near && x[k ^ 1] <= high + near &&
-            std::ranges::all_of(std::array{0.1, 0.3, 0.4, 0.6, 0.7, 0.9}, touchesAt))
-          return true;
-        state_->curves.pop_back();
-      }
-    }
-  }
-  return false;
 }
 
 void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {

@@ -240,9 +240,9 @@ struct VekIntersectionSurSurGen::Marches {
   explicit Marches(VekIntersectionSurSurGen& own)
       : op(own), byPlace(own.state_->curves), formulaSides(own.RequirePair()) {}
 
-  // Each branch through a contact starts there by itself, in both senses.
-  std::vector<VekSurSurResultPoint*> AddBranches(const VekSurSurResultPoint& contact, const FormulaSides::Side& side) {
-    std::vector<VekSurSurResultPoint*> branches;
+  // Each branch through a contact starts there by itself, in both senses. False when none leads into the side.
+  bool AddBranches(const VekSurSurResultPoint& contact, const FormulaSides::Side& side) {
+    bool isFound = false;
     double tangents[4 * 3];
     int n = 0;
     op.ComputeMarchingTangent(side.x, n, tangents);
@@ -253,16 +253,15 @@ struct VekIntersectionSurSurGen::Marches {
       copy->SetSingularPointType(op.RequirePair().system->GetLastSingularPointClassification());
       copy->SetTangent(tangents + 4 * (k / 2));
       if (k % 2) copy->SetReverseFlag();
-      branches.push_back(copy);
+      isFound = true;
     }
-    return branches;
+    return isFound;
   }
 
   VekIntersectionSurSurGen& op;
   VekCurvesByPlace byPlace;
   FormulaSides formulaSides;
   std::vector<VekSurSurResultPoint*> beside;  // starts where the surfaces cross to both sides
-  std::vector<VekSurSurResultPoint*> torn;    // branches that begin in a torn crossing
 };
 
 // Every start that lies on no curve yet gives one. Borders come first: their curves are found whole, and most turns lie
@@ -281,7 +280,6 @@ void VekIntersectionSurSurGen::MultiMarching() {
   const auto isTouch = [](const VekSurSurResultPoint& start) {
     return start._Type == PtPlain && start._InitType == InitBorderSurface;
   };
-  FollowFlatContacts();
   for (size_t i = 0; i < given; ++i)
     if (const VekSurSurResultPoint& start = *state_->points[i]; !isTouch(start) && !start.HasAnyStatus())
       PrepareStart(i, marches);
@@ -289,7 +287,6 @@ void VekIntersectionSurSurGen::MultiMarching() {
   for (size_t i = 0; i < order.size(); ++i) order[i] = i;
   const auto rank = [&](size_t i) {
     const VekSurSurResultPoint& start = *state_->points[i];
-    if (std::ranges::find(marches.torn, &start) != marches.torn.end()) return -1;
     return start._InitType == InitLoop ? 2 : start._Type == PtBranchCopy ? 1 : 0;
   };
   std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) { return rank(a) < rank(b); });
@@ -343,33 +340,15 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
     if (n > 0) ReverseTangent(start, x, tangents);
     return;
   }
-  double crossing[4];
-  const bool isTorn = VekFindTornCrossing(RequirePair(), x, crossing);
-  if ((isTorn || start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) &&
-      FollowRidge(start, marches.byPlace))
+  if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent && FollowRidge(start, marches.byPlace))
     return;
-  // Rounding tears branches that cross. All four begin in the middle, and come before other starts, whose marches
-  // would pass by.
-  if (isTorn) {
-    auto moved = std::make_unique<VekSurSurResultPoint>(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
-                                                        state_->surfaces[1], crossing, start->_Type);
-    moved->SetInitType(start->_InitType), moved->_Index = start->_Index;
-    ComputeMarchingTangent(crossing, n, tangents);
-    moved->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
-    state_->points[i] = std::move(moved);
-    FormulaSides::Side whole;  // all branches
-    std::copy_n(crossing, 4, whole.x);
-    std::ranges::copy(marches.AddBranches(*state_->points[i], whole), std::back_inserter(marches.torn));
-    state_->points[i]->SetStatus(VekSurSurResultPoint::Done);
-    return;
-  }
   // Curves that pass beside the place mostly have starts of their own. But they are no curves where rounded poles let
   // a line between patches dip in by a hair.
   if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent &&
         VekIsThinCrossing(RequirePair(), x)) {
       start->SetTangent(tangents);
-      if (IsCovered(start, false, &marches.byPlace) || FollowPatchLine(start)) return;
+      if (IsCovered(start, false, &marches.byPlace)) return;
     }
     start->SetStatus(VekSurSurResultPoint::Rejected), marches.beside.push_back(start);
     return;
@@ -381,7 +360,7 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
       start->SetTangent(tangents);
       if (IsCovered(start, false, &marches.byPlace)) continue;
-      if (VekIsBesideContact(RequirePair(), state_->curves, marches.byPlace, x, tangents)) {
+      if (VekIsBesideContact(RequirePair(), state_->curves, x, tangents)) {
         start->SetStatus(VekSurSurResultPoint::Rejected);
         continue;
       }
@@ -397,7 +376,7 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
       }
       if (isFollowed) continue;
     }
-    hasBranches |= !marches.AddBranches(*start, side).empty();
+    hasBranches |= marches.AddBranches(*start, side);
   }
   if (hasBranches) start->SetStatus(VekSurSurResultPoint::Done);
 }

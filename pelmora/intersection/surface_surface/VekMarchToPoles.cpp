@@ -65,6 +65,21 @@ bool LeaveOutPoles(const VekSurSurPair& pair, const double* x, VekMathIntervalND
   return hasPole;
 }
 
+// Where the surfaces touch, their equations may not lead from beside a pole to it. The place of the other surface below
+// the pole does, unless it lies on the other side of a seam.
+bool FindBelowPole(const VekSurSurPair& pair, int k, double* x) {
+  const int other = 1 - k / 2;
+  VekSurParam there;
+  double uv[2], way[4] = {};
+  if (!pair.surface[other]->InvertPoint(pair.EvalPoint(1 - other, x), pair.limits[other], there)) return false;
+  there.GetParams(uv[0], uv[1]);
+  for (int d = 0; d < 2; ++d) way[2 * other + d] = uv[d] - x[2 * other + d];
+  constexpr double kNear = 1000;  // in resolutions
+  if (pair.ComputeLength(way) > kNear * pair.resolution) return false;
+  std::copy_n(uv, 2, x + 2 * other);
+  return pair.ComputeGap(x) <= pair.resolution;
+}
+
 // Moves an end that stopped beside a pole there, when the curve really meets it.
 void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekMathIntervalND& open,
                 VekMathSetOfPointsND& track) {
@@ -76,7 +91,8 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const 
       const double pole = isLow ? part.GetMin(k) : part.GetMax(k);
       if ((!isLow && x[k] != open.GetMax(k)) || x[k] == pole || !pair.IsPole(k, pole)) continue;
       normal[k] = 1, x[k] = pole;
-      if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK) continue;
+      if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK && !FindBelowPole(pair, k, x))
+        continue;
       // The longitude with which it arrives stays, on the other surface too, if that has a pole there.
       const auto isLongitude = [&](int j) {
         const double low = part.GetMin(j ^ 1), high = part.GetMax(j ^ 1), at = x[j ^ 1],
@@ -86,20 +102,6 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const 
       for (int j = 0; j < 4; ++j)
         if (!isLongitude(j)) track.SetCoordAtPoint(end, j, x[j]);
     }
-}
-
-// Where branches cross, a march may turn back and forth and leave along another branch, all within the resolution. Cuts
-// it where it arrived.
-void CutTremblingEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& track) {
-  constexpr int kFewest = 5;
-  for (const bool isLast : {true, false}) {
-    const int n = track.GetNumberOfPoints(), end = isLast ? n - 1 : 0, inwards = isLast ? -1 : 1;
-    int trembling = 1;
-    while (trembling < n && pair.IsSamePlace(track[end], track[end + trembling * inwards])) ++trembling;
-    const bool isOnBorder = pair.IsOnBorder(part, track[end], 0);
-    if (trembling < kFewest || trembling == n || isOnBorder) continue;
-    for (; trembling > 1; --trembling) track.RemovePoint(isLast ? track.GetNumberOfPoints() - 1 : 0);
-  }
 }
 
 }  // namespace
@@ -115,7 +117,7 @@ VekTracks VekMarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& syst
                                              return LeaveOutPoles(pair, *track, open);
                                            })))
     tracks = March(system, open, x, tangent, attributes);
-  for (auto& track : tracks) ReachPoles(pair, part, open, *track), CutTremblingEnds(pair, part, *track);
+  for (auto& track : tracks) ReachPoles(pair, part, open, *track);
   return tracks;
 }
 
