@@ -128,12 +128,14 @@ bool VekHeightPatches::ComesNear(int i, int j) const {
 
 // Whether a patch leads so far beyond the cutting surface that rounding hides the distance.
 bool VekHeightPatches::IsBlurred(int i, int j) const {
-  constexpr double kMost = 1e-3, kLong = 4;  // the former of a hair
+  constexpr double kMost = 1e-3, kLong = 30;  // the former of a hair
   const Hulls hulls = GetHulls(i, j);
-  const double size = cutter_.GetKind() == VekCuttingSurface::Cone ? hulls[2][1]  // it is as wide there
-                                                                   : cutter_.GetRadius() + cutter_.GetMajorRadius();
+  const VekCuttingSurface::Kind kind = cutter_.GetKind();
+  const double size = kind == VekCuttingSurface::Cone ? hulls[2][1]  // it is as wide there
+                                                      : cutter_.GetRadius() + cutter_.GetMajorRadius();
+  const auto isLong = [&](const auto& heights) { return heights[1] - heights[0] > kLong * size; };
   return MeasureRounding(hulls) > kMost * GetHair() &&
-         std::ranges::any_of(hulls, [&](const auto& heights) { return heights[1] - heights[0] > kLong * size; });
+         (isLong(hulls[0]) || isLong(hulls[1]) || (kind != VekCuttingSurface::Cylinder && isLong(hulls[2])));
 }
 
 bool VekHeightPatches::HalvePieces() {
