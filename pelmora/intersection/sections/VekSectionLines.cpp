@@ -418,6 +418,14 @@ void VekSectionLines::AddChord(const Trace& trace, const Cell& cell, const doubl
     if (!root->spot) root->spot = heights_.EvalSpot(root->x);
   Bend(trace, cell, b, along, {start.x, *start.spot, start.isEnd}, {end.x, *end.spot, end.isEnd}, 0,
        chords_.back().places);
+  const std::vector<Place>& places = chords_.back().places;
+  if (!start.isEnd || !end.isEnd || places.empty()) return;
+  // All that is seen of what it cuts off may be a level side.
+  const Place& top = places[places.size() / 2];
+  const Place x{0.5 * top[0] + 0.25 * (start.x[0] + end.x[0]), 0.5 * top[1] + 0.25 * (start.x[1] + end.x[1])};
+  const double height = heights_.Eval(x);
+  for (const int part : {right, left})
+    if (height * GetSign(part) > 0) Sample(part, x, height);
 }
 
 // Adds what lies between two places of a line, for each value of a parameter.
@@ -472,7 +480,7 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
                  aside = std::abs(x[across] - std::lerp(from.x[across], to.x[across], share));
     return aside > std::max(kClear, kMuch * change);
   };
-  if (!(length > 0) || (depth > 0 && isStraight && !turns() && !isUneven())) return;
+  if (depth > 0 && (!(length > 0) || (isStraight && !turns() && !isUneven()))) return;  // it may return to a pole
   Bend(trace, cell, b, along, from, {x, middle, false}, depth + 1, places);
   places.push_back(x);
   Bend(trace, cell, b, along, {x, middle, false}, to, depth + 1, places);
