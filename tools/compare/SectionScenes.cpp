@@ -435,8 +435,10 @@ static SectionScene MakeProfile(VekGeoFactory* factory, SceneNumbers& numbers) {
 
 enum class Tool { Ball, Pipe, Cone, Ring };
 
+static constexpr double kSlope = 1;  // of the rulings of cones
+
 static Cut MakeTool(VekGeoFactory* factory, Tool kind, const std::string& name, const VekMathAxis& axis, double size) {
-  constexpr double kFar = 1000, kSlope = 1, kTube = 0.3;  // of rings: of their size
+  constexpr double kFar = 1000, kTube = 0.3;  // of rings: of their size
   const VekMathPoint origin = axis.GetOrigin();
   const VekMathVector z = axis.GetThirdDirection();
   const auto getHeights = [=](const VekMathPoint& place) {  // beside the axis, and along it
@@ -467,7 +469,7 @@ static Cut MakeTool(VekGeoFactory* factory, Tool kind, const std::string& name, 
   }
 }
 
-template <Tool kind>
+template <Tool kind, bool isTip = false>
 static SectionScene MakeToolsOnPart(VekGeoFactory* factory, SceneNumbers& numbers) {
   SectionScene scene = MakePart(factory, numbers);
   scene.cuts.clear();
@@ -484,6 +486,18 @@ static SectionScene MakeToolsOnPart(VekGeoFactory* factory, SceneNumbers& number
     return surface.EvalPoint(at);
   };
   const VekMathVector axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  if (isTip) {  // of a cone, on the surface
+    for (int i = 0; i < 6; ++i) {
+      const VekMathPoint tip = i % 2 == 0 ? evaluate(0.25 * numbers.Integer(1, 3), 0.25 * numbers.Integer(1, 3))
+                                          : evaluate(numbers.Number(0, 1), numbers.Number(0, 1));
+      const VekMathVector slanting(numbers.Number(-1, 1), numbers.Number(-1, 1), numbers.Number(-1, 1)),
+          axis = i < 3 ? axes[i] : slanting * (1 / slanting.Norm());
+      const double size = 10 * numbers.Integer(1, 3);
+      scene.cuts.push_back(MakeTool(factory, kind, i < 3 ? "along" : "slanting",
+                                    makeAxis(tip + axis * (size * std::tan(kSlope)), axis), size));
+    }
+    return scene;
+  }
   for (int i = 0; i < 2; ++i) {
     const VekMathPoint place = evaluate(numbers.Number(0, 1), numbers.Number(0, 1));
     const VekMathVector slanting(numbers.Number(-1, 1), numbers.Number(-1, 1), numbers.Number(-1, 1)),
@@ -515,6 +529,7 @@ const std::vector<SectionKind>& GetSectionKinds() {
                                                  {"balls", MakeToolsOnPart<Tool::Ball>},
                                                  {"tubes", MakeToolsOnPart<Tool::Pipe>},
                                                  {"cones", MakeToolsOnPart<Tool::Cone>},
+                                                 {"tips", MakeToolsOnPart<Tool::Cone, true>},
                                                  {"rings", MakeToolsOnPart<Tool::Ring>}};
   return kinds;
 }
