@@ -28,6 +28,7 @@ VekCutterMap::VekCutterMap(const VekSurface& surface) {
     const auto& cone = static_cast<const VekCone&>(basic);
     profile_ = Straight, radius_ = cone.GetRadius(), hasPoles_ = true;
     slope_[0] = std::cos(cone.GetAngle()), slope_[1] = std::sin(cone.GetAngle());
+    tip_ = -radius_ * slope_[1] / slope_[0];
   } else if (basic.IsATypeOf(VekSphere::kType)) {
     profile_ = Round, hasPoles_ = true;
   } else {
@@ -70,7 +71,9 @@ VekCutterMap::Jet VekCutterMap::Finish(const Number& angle, const Number& radius
 
 VekCutterMap::Jet VekCutterMap::Derive(const Motion& motion) const {
   const auto [x, y, z] = GetHeights(motion);
-  return profile_ == Flat ? Scale(x, y) : Finish(GetAngle(x, y), GetLength(x, y), z);
+  if (profile_ == Flat) return Scale(x, y);
+  return z.x < tip_ ? Finish(GetAngle(Turn(x), Turn(y)), Turn(GetLength(x, y)), z)
+                    : Finish(GetAngle(x, y), GetLength(x, y), z);
 }
 
 VekCutterMap::Jet VekCutterMap::DeriveInPole(const Motion& motion, bool isStart) const {

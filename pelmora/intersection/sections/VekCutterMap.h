@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 
 #include "VekMathAxis.h"
 #include "VekSurface.h"
@@ -40,6 +41,7 @@ class VekCutterMap {
   static Number GetAngle(const Number& a, const Number& b);
   std::array<Number, 3> GetHeights(const Motion& motion) const;  // along the directions of the frame
   Jet Finish(const Number& angle, const Number& radius, const Number& height) const;
+  static Number Turn(const Number& x) { return {-x.x, -x.first, -x.second}; }
   Jet Scale(const Number& first, const Number& second) const;
 
   enum { Flat, Straight, Round } profile_ = Flat;
@@ -48,6 +50,7 @@ class VekCutterMap {
   double radius_ = 0;     // at which the profile begins, or of its centre
   double slope_[2] = {};  // of a straight profile, away from the axis and along it
   bool hasPoles_ = false;
+  double tip_ = -INFINITY;  // the height of that of a cone; beyond it lies its other half
   VekSurNaturalMap maps_[2];
   Place periods_{};
 };

@@ -7,7 +7,6 @@
 #include "VekCylinder.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
-#include "VekSurLimits.h"
 #include "VekTorus.h"
 
 VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface,
@@ -18,19 +17,7 @@ VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, cons
   frame_ = {{origin, x}, {origin, y}, {origin, z}};
 }
 
-void VekCuttingSurface::Limit(const VekCanonicalSurface& surface, const VekSurLimits& limits) {
-  double low[2], high[2];
-  limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const auto getHeight = [&](double v) {
-    return (surface.EvalPoint(surface.CreateParam(low[0], v)) - frame_[2].GetOrigin()) * frame_[2].GetNormal();
-  };
-  const double from = getHeight(low[1]), to = getHeight(high[1]);
-  constexpr double kMore = 0.25, kOfTip = 0.5;  // of its length; of the way to its tip
-  const double more = kMore * (to - from);
-  reach_ = {from - (kind_ == Cone ? std::min(more, kOfTip * from) : more), to + more};
-}
-
-std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surface, const VekSurLimits* limits) {
+std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surface) {
   const VekSurface& basic = *surface.GetBasicSurface();
   if (basic.IsATypeOf(VekPlane::kType)) {
     VekMathPlane plane;
@@ -42,18 +29,14 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
   const VekMathPoint& origin = canonical.GetAxis().GetOrigin();
   if (basic.IsATypeOf(VekSphere::kType))
     return VekCuttingSurface(Ball, origin, canonical, static_cast<const VekSphere&>(basic).GetRadius());
-  if (basic.IsATypeOf(VekCylinder::kType)) {
-    VekCuttingSurface cutter(Cylinder, origin, canonical, static_cast<const VekCylinder&>(basic).GetRadius());
-    if (limits) cutter.Limit(canonical, *limits);
-    return cutter;
-  }
+  if (basic.IsATypeOf(VekCylinder::kType))
+    return VekCuttingSurface(Cylinder, origin, canonical, static_cast<const VekCylinder&>(basic).GetRadius());
   if (basic.IsATypeOf(VekCone::kType)) {
     const auto& cone = static_cast<const VekCone&>(basic);
     VekMathPoint tip;
     cone.GetApex(tip);
     VekCuttingSurface cutter(Cone, tip, canonical, 0);
     cutter.sine_ = std::cos(cone.GetAngle()), cutter.cosine_ = std::sin(cone.GetAngle());
-    if (limits) cutter.Limit(canonical, *limits);
     return cutter;
   }
   if (basic.IsATypeOf(VekTorus::kType)) {
@@ -76,6 +59,12 @@ double VekCuttingSurface::GetDistance(const VekMathPoint& place) const {
   return kind_ == Cone ? away * cosine_ - along * sine_ : std::hypot(away - majorRadius_, along) - radius_;
 }
 
+double VekCuttingSurface::GetWeight(const VekMathPoint& place) const {
+  const VekMathVector way = place - frame_[0].GetOrigin();
+  return std::hypot(way * frame_[0].GetNormal(), way * frame_[1].GetNormal()) * cosine_ +
+         std::abs(way * frame_[2].GetNormal()) * sine_;
+}
+
 VekMathVector VekCuttingSurface::GetNormal(const VekMathPoint& place) const {
   if (kind_ == Flat) return frame_[0].GetNormal();
   const VekMathVector way = place - frame_[0].GetOrigin(), x = frame_[0].GetNormal(), y = frame_[1].GetNormal();
@@ -84,7 +73,7 @@ VekMathVector VekCuttingSurface::GetNormal(const VekMathPoint& place) const {
   out = away > 0 ? out * (1 / away) : x;
   if (kind_ == Cylinder) return out;
   const VekMathVector z = frame_[2].GetNormal();
-  if (kind_ == Cone) return out * cosine_ - z * sine_;
+  if (kind_ == Cone) return out * cosine_ - z * std::copysign(sine_, way * z);
   const VekMathVector normal = out * (away - majorRadius_) + z * (way * z);
   const double length = normal.Norm();
   return length > 0 ? normal * (1 / length) : out;
@@ -105,7 +94,6 @@ VekCuttingSurface::Range VekCuttingSurface::GetBounds(const Range* heights) cons
 }
 
 bool VekCuttingSurface::MayBeNear(const Range* heights, double distance) const {
-  if (kind_ != Flat && (heights[2][0] > reach_[1] || heights[2][1] < reach_[0])) return false;
   const auto [low, high] = GetBounds(heights);
   return low <= distance && high >= -distance;
 }

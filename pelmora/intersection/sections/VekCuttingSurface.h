@@ -9,19 +9,17 @@
 
 class VekCanonicalSurface;
 class VekSurface;
-class VekSurLimits;
 
 // A whole plane, ball, cylinder, cone or ring that cuts another surface. The signed distance from it is positive above
-// the plane, and outside of the others. Cylinders and cones cut only as far along their axis as they reach, and some
-// way more.
+// the plane, and outside of the others.
 class VekCuttingSurface {
  public:
   enum Kind { Flat, Ball, Cylinder, Cone, Ring };
   using Range = std::array<double, 2>;
 
   VekCuttingSurface(const VekMathPlane& plane) : kind_(Flat), frame_{plane} {}
-  // None of other kinds, nor of a ring that crosses itself. Without limits it is endless.
-  static std::optional<VekCuttingSurface> Make(const VekSurface& surface, const VekSurLimits* limits = nullptr);
+  // None of other kinds, nor of a ring that crosses itself.
+  static std::optional<VekCuttingSurface> Make(const VekSurface& surface);
 
   Kind GetKind() const { return kind_; }
   double GetRadius() const { return radius_; }            // of the pipe of a ring, too
@@ -32,6 +30,12 @@ class VekCuttingSurface {
   // center, the tip or the axis; the third one looks along the axis, into the cone.
   const std::vector<VekMathPlane>& GetFrame() const { return frame_; }
   double GetDistance(const VekMathPoint& place) const;
+  // Of a place beside a cone, by which its distance from both halves is multiplied in (x² + y²) cos² - z² sin². On the
+  // cone this is 2 z sin.
+  double GetWeight(const VekMathPoint& place) const;
+  bool IsBehindTip(const VekMathPoint& place) const {  // of a cone, beside its other half
+    return kind_ == Cone && (place - frame_[2].GetOrigin()) * frame_[2].GetNormal() < 0;
+  }
   VekMathVector GetNormal(const VekMathPoint& place) const;  // a unit vector; the distance grows along it
   // Bounds of the distance, given those of all heights.
   Range GetBounds(const Range* heights) const;
@@ -40,10 +44,8 @@ class VekCuttingSurface {
 
  private:
   VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface, double radius);
-  void Limit(const VekCanonicalSurface& surface, const VekSurLimits& limits);
 
   Kind kind_;
   std::vector<VekMathPlane> frame_;
   double radius_ = 0, majorRadius_ = 0, sine_ = 0, cosine_ = 1;
-  Range reach_{-HUGE_VAL, HUGE_VAL};  // along the axis
 };

@@ -259,7 +259,15 @@ double VekHeightPatches::GetLeastWeight(int i, int j) const {
   return std::min(*std::min_element(weights, weights + GetSize()), 1.);
 }
 
+double VekHeightPatches::EvalNearWeight(const Place& x) const {
+  const char nearness = GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1]));
+  if (nearness == kFar) return 1;
+  const double weight = EvalPatch(x, GetSize());  // around a tip, that so far from it
+  return nearness == kNear ? weight : weight * std::max(cutter_.GetWeight(EvalPoint(x)) / GetHair(), 1.);
+}
+
 double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
+  if (GetNearness(i, j) == kAroundTip) return 1;
   double most = 0;
   const size_t row = static_cast<size_t>(degree_[1] + 1), step = d == 0 ? row : 1;
   for (size_t k = step; k < GetSize() && hasWeights_; ++k)
@@ -268,7 +276,7 @@ double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
 }
 
 std::array<double, 2> VekHeightPatches::GetBounds(int i, int j) const {
-  if (!isNear_.empty() && !isNear_[GetRank(i, j)]) return cutter_.GetBounds(GetHulls(i, j).data());
+  if (GetNearness(i, j) != kNear) return cutter_.GetBounds(GetHulls(i, j).data());
   const double* const b = Get(i, j);
   std::array<double, 2> bounds{INFINITY, -INFINITY};
   for (size_t k = 0; k < GetSize(); ++k) {

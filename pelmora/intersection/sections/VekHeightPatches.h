@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -28,6 +29,8 @@ struct VekHeightProducts;
 // With weights it is a quotient of two. The weight is positive, so the polynomial above it tells the side alone, and
 // what rounding leaves of it: all signs are judged by the distance times the weight, whose greatest value is 1. What is
 // told, or compared with a length, is divided by it.
+//
+// Around the tip of a cone the weight is no polynomial. There the sides are those of a cone with two halves.
 //
 // A place is given in pieces: (2.5, 0) lies in the middle of the third piece along u, at the low border of v.
 class VekHeightPatches {
@@ -77,12 +80,14 @@ class VekHeightPatches {
   bool MayReachPlane(int i, int j) const;               // within the resolution; next to no cost where it is far off
   double Eval(const Place& x) const { return EvalWeighted(x) / EvalWeight(x); }
   double EvalWeighted(const Place& x) const { return IsNear(x) ? EvalPatch(x, 0) : EvalDistance(x); }
-  double EvalWeight(const Place& x) const { return hasWeights_ && IsNear(x) ? EvalPatch(x, GetSize()) : 1; }
+  double EvalWeight(const Place& x) const { return hasWeights_ ? EvalNearWeight(x) : 1; }
   // Coefficients, as above, along a line on which parameter `fixed` has a value, over a piece of the other one.
   void EvalLine(int fixed, double value, int piece, double* b) const;
   int FindPiece(int d, double x) const;
   Place GetParams(const Place& x) const;
   Place FindPlace(const Place& params) const;  // it may lie outside
+  bool ReachesTip() const { return std::ranges::find(isNear_, char{kAroundTip}) != isNear_.end(); }  // or comes near
+  std::optional<Place> FindTip() const;  // of a cone on the surface
   VekMathPoint EvalPoint(const Place& x) const;
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
   bool IsInside(const Place& x) const;
@@ -127,12 +132,13 @@ class VekHeightPatches {
   std::array<double, 2> GetHullOfPoles(int i, int j, size_t plane) const;  // bounds of the heights above it
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
   double EvalPatch(const Place& x, size_t first) const;  // from a coefficient on
+  double EvalNearWeight(const Place& x) const;
 
   // --- Curved cutting surfaces
   size_t GetRank(int i, int j) const { return static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j); }
-  bool IsNear(const Place& x) const {
-    return isNear_.empty() || isNear_[GetRank(FindPiece(0, x[0]), FindPiece(1, x[1]))] != 0;
-  }
+  enum : char { kFar, kNear, kAroundTip };
+  char GetNearness(int i, int j) const { return isNear_.empty() ? char{kNear} : isNear_[GetRank(i, j)]; }
+  bool IsNear(const Place& x) const { return GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1])) != kFar; }
   double EvalDistance(const Place& x) const { return cutter_.GetDistance(EvalPoint(x)) - lift_; }
   using Hulls = std::array<std::array<double, 2>, 3>;  // bounds of the heights above the planes of the frame
   bool FindNearPatches();
@@ -141,9 +147,9 @@ class VekHeightPatches {
   bool ComesNear(int i, int j) const;
   Hulls GetHulls(int i, int j) const;
   void MakeProducts(int i, int j, double* b) const;
-  double MeasureRounding(const Hulls& hulls) const;
+  double MeasureRounding(const Hulls& hulls, char nearness) const;
   bool IsBlurred(int i, int j) const;
-  bool HalvePieces();
+  bool HalvePieces(bool mayBeTip);
 
   const VekSurface& surface_;
   const VekCuttingSurface cutter_;

@@ -5,6 +5,8 @@
 
 #include "VekHeightPatches.h"
 #include "VekMathBernsteinKernel.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
 
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
 
@@ -57,15 +59,15 @@ class Form {
 }  // namespace
 
 // Finds out which patches come near, and halves them until all weights there are positive and rounding hides nothing.
-// False where there are none such, as around the tip of a cone, and where the degree is too high.
+// Where weights take too long, the tip of a cone is near. False where the degree is too high.
 bool VekHeightPatches::FindNearPatches() {
   const VekCuttingSurface::Kind kind = cutter_.GetKind();
   const int power = kind == VekCuttingSurface::Ring ? 4 : 2;
   for (const int d : {0, 1}) degree_[d] = power * base_[d];
   if (std::max(degree_[0], degree_[1]) > VekBernstein::kMaxDegree) return false;
   hasWeights_ |= kind == VekCuttingSurface::Ring || kind == VekCuttingSurface::Cone;
-  constexpr int kMostRounds = 20;
-  for (int round = 0; round == 0 || HalvePieces(); ++round) {
+  constexpr int kMostRounds = 20, kToTip = 3;
+  for (int round = 0; round == 0 || HalvePieces(kind == VekCuttingSurface::Cone && round >= kToTip); ++round) {
     if (round == kMostRounds) return false;
     patches_.clear(), patches_.resize(pieces_[0].size() * pieces_[1].size());
     isNear_.assign(patches_.size(), 1);
@@ -75,14 +77,15 @@ bool VekHeightPatches::FindNearPatches() {
   leastWeight_ = 1;
   double most = 0;
   VisitNearPatches([&](int i, int j) {
-    leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j)), most = std::max(most, MeasureRounding(GetHulls(i, j)));
+    if (GetNearness(i, j) == kNear) leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j));
+    most = std::max(most, MeasureRounding(GetHulls(i, j), GetNearness(i, j)));
   });
   noise_ = most;
   return true;
 }
 
 // How far rounding may move the distance, times the weight, over a patch with these heights.
-double VekHeightPatches::MeasureRounding(const Hulls& hulls) const {
+double VekHeightPatches::MeasureRounding(const Hulls& hulls, char nearness) const {
   const VekCuttingSurface::Kind kind = cutter_.GetKind();
   double square = 0;
   for (size_t k = 0; k < (kind == VekCuttingSurface::Cylinder ? 2 : 3); ++k)
@@ -90,6 +93,7 @@ double VekHeightPatches::MeasureRounding(const Hulls& hulls) const {
   const double r = cutter_.GetRadius(), R = cutter_.GetMajorRadius(), far = std::max(std::sqrt(square), r + R),
                power = kind == VekCuttingSurface::Ring ? 4 : 2;
   const double weight = kind == VekCuttingSurface::Ring   ? 4 * r * (far * far + R * R - r * r)
+                        : nearness == kAroundTip          ? far
                         : kind == VekCuttingSurface::Cone ? 2 * cutter_.GetSine() * hulls[2][1]
                                                           : 2 * r;
   return power * std::pow(far, power - 1) * (noise_ + 16 * 0x1p-52 * far) / weight;
@@ -119,6 +123,16 @@ VekHeightPatches::Hulls VekHeightPatches::GetHulls(int i, int j) const {
   return hulls;
 }
 
+std::optional<VekHeightPatches::Place> VekHeightPatches::FindTip() const {
+  const VekSurLimits limits(pieces_[0].front().low, pieces_[1].front().low, pieces_[0].back().high,
+                            pieces_[1].back().high, surface_.GetParamReference());
+  VekSurParam at;
+  Place params;
+  if (!surface_.InvertPoint(cutter_.GetFrame()[0].GetOrigin(), limits, at)) return std::nullopt;
+  at.GetParams(params[0], params[1]);
+  return FindPlace(params);
+}
+
 bool VekHeightPatches::ComesNear(int i, int j) const {
   Hulls hulls{};
   for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) hulls[plane] = GetHullOfPoles(i, j, plane);
@@ -134,11 +148,12 @@ bool VekHeightPatches::IsBlurred(int i, int j) const {
   const double size = kind == VekCuttingSurface::Cone ? hulls[2][1]  // it is as wide there
                                                       : cutter_.GetRadius() + cutter_.GetMajorRadius();
   const auto isLong = [&](const auto& heights) { return heights[1] - heights[0] > kLong * size; };
-  return MeasureRounding(hulls) > kMost * GetHair() &&
+  return MeasureRounding(hulls, kNear) > kMost * GetHair() &&
          (isLong(hulls[0]) || isLong(hulls[1]) || (kind != VekCuttingSurface::Cylinder && isLong(hulls[2])));
 }
 
-bool VekHeightPatches::HalvePieces() {
+// `mayBeTip`: where weights are not positive, that of a cone is near. False where nothing was halved.
+bool VekHeightPatches::HalvePieces(bool mayBeTip) {
   constexpr double kLeast = 0.01;  // of the greatest weight of a patch
   std::vector<char> isHalved[2] = {std::vector<char>(pieces_[0].size()), std::vector<char>(pieces_[1].size())};
   bool isAny = false;
@@ -146,7 +161,12 @@ bool VekHeightPatches::HalvePieces() {
     double least = INFINITY, most = 0;
     for (size_t k = 0; k < GetSize(); ++k)
       least = std::min(least, GetWeight(i, j, k)), most = std::max(most, GetWeight(i, j, k));
-    if (least > kLeast * most && !IsBlurred(i, j)) return;
+    const bool isPositive = least > kLeast * most;
+    if (!isPositive && mayBeTip) {
+      isNear_[GetRank(i, j)] = kAroundTip, patches_[GetRank(i, j)].reset();
+      return;
+    }
+    if (isPositive && !IsBlurred(i, j)) return;
     const double u = i, v = j,
                  lengths[2] = {GetLength({u, v + 0.5}, {u + 0.999, v + 0.5}),
                                GetLength({u + 0.5, v}, {u + 0.5, v + 0.999})};
@@ -208,7 +228,13 @@ void VekHeightPatches::MakeProducts(int i, int j, double* b) const {
   }
   double* const weights = b + GetSize();
   weight.GetCoefficients(1, weights);
-  const double most = *std::max_element(weights, weights + GetSize()), scale = most > 0 ? 1 / most : 1;
+  double most = *std::max_element(weights, weights + GetSize());
+  if (GetNearness(i, j) == kAroundTip) {  // a hair away from it
+    make2().Add(GetHair(), w, w).GetCoefficients(1, weights);
+    most = 0;
+    for (const auto& [low, high] : GetHulls(i, j)) most = std::hypot(most, std::max(-low, high));
+  }
+  const double scale = most > 0 ? 1 / most : 1;
   for (size_t k = 0; k < GetSize(); ++k) weights[k] *= scale;
   above.GetCoefficients(scale, b);
   for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_ * b[GetSize() + k];

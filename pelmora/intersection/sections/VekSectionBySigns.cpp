@@ -86,6 +86,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   FindStillPlaces();
   VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty(), saddles_);
   chains_ = std::move(section.GetChains());
+  if (heights_.ReachesTip()) EndAtTip();
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
   for (const int fixed : {0, 1}) {
     for (const int line : {0, static_cast<int>(end_[static_cast<size_t>(fixed)])}) FindTouchesOnBorder(fixed, line);
@@ -109,6 +110,44 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
       lines_.push_back({Touch, false, {GetMiddle(chain.places)}});
   CleanTouches();
   FollowGround();
+}
+
+// Lines end in the tip of a cone if it lies on the surface, and those of its other half are none.
+void VekSectionBySigns::EndAtTip() {
+  const VekCuttingSurface& cone = heights_.GetCutter();
+  const VekMathPoint tip = cone.GetFrame()[0].GetOrigin();
+  const std::optional<Place> place = heights_.FindTip();
+  if (place) lines_.push_back({Touch, false, {*place}});
+  std::vector<Chain> kept;
+  for (const Chain& chain : chains_) {
+    std::vector<std::vector<Place>> parts(1);
+    bool isBehind = false;
+    for (const Place& x : chain.places) {
+      constexpr double kBeside = 30;  // in resolutions
+      const VekMathPoint at = heights_.EvalPoint(x);
+      const bool isBeside = place && at.DistanceTo(tip) <= kBeside * resolution_;
+      const bool hasPassed = place && !parts.back().empty() && isBehind != cone.IsBehindTip(at);
+      isBehind = cone.IsBehindTip(at);
+      if (isBeside || hasPassed) {
+        Place end = *place;
+        for (const size_t d : {0, 1})  // on this side of a seam
+          if (std::abs(x[d] - end[d]) > 0.5 * end_[d]) end[d] = end_[d] - end[d];
+        if (!parts.back().empty() && parts.back() != std::vector{end})
+          parts.back().push_back(end), parts.emplace_back();
+        parts.back() = {end};
+      }
+      if (!isBeside) parts.back().push_back(x);
+    }
+    const bool isClosed = chain.isClosed && parts.size() == 1;
+    if (chain.isClosed && !isClosed) {
+      parts.back().insert(parts.back().end(), parts[0].begin() + 1, parts[0].end());
+      parts.erase(parts.begin());
+    }
+    for (std::vector<Place>& part : parts)
+      if (part.size() > 1 && !cone.IsBehindTip(heights_.EvalPoint(part[part.size() / 2])))
+        kept.push_back({std::move(part), isClosed});
+  }
+  chains_ = std::move(kept);
 }
 
 // --- Places at which the distance stands still

@@ -45,6 +45,8 @@ class VekSectionBySigns {
   };
   struct Shape;  // of the distance in a cell
 
+  void EndAtTip();
+
   // --- Places at which the distance stands still
   void FindStillPlaces();
   void FindKinks(int fixed);

@@ -29,8 +29,8 @@ class VekSectionCurves {
   void GetUnknowns(const Place& at, double* x) const;
   // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
-  // Whether arcs leave one of these lines, or it leaves the cutter where a border of the surface lies partly on it; then
-  // a march follows it better.
+  // Whether arcs leave one of these lines, or it leaves the cutter where a border of the surface lies partly on it;
+  // then a march follows it better.
   bool IsLost() const { return isLost_; }
 
   // A straight one on the surface. `beside`: on which side of a seam of the cutter it runs, if on one.
@@ -56,6 +56,7 @@ class VekSectionCurves {
   size_t CountBesideCrossing(const std::vector<Place>& places) const;
   bool TurnsBetween(const double* from, const double* out, const double* to, const double* in) const;
   std::vector<Place> AddBetween(const std::vector<Place>& places, const std::vector<size_t>& chords) const;
+  VekMathVector GetNormalInPole(const VekMathPoint& at, const VekMathVector& across, const Place& next) const;
   bool TurnToBranch(const double* x, double* way) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
   bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1) const;  // in resolutions

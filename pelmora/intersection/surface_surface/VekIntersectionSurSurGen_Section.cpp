@@ -101,17 +101,12 @@ Curves MakeCurves(const std::vector<VekSectionBySigns::Line>& lines, const VekHe
   return all;
 }
 
-// Whether the surface that cuts is a cone with its tip on the other surface, or lies behind its tip. The distance is
-// that from its other half.
-bool LiesInTip(const VekSurSurPair& pair, int cutter) {
+// Whether the surface that cuts is a cone of which the half behind its tip is used. The distance is that from the other
+// one.
+bool LiesBehindTip(const VekSurSurPair& pair, int cutter) {
   const VekSurface& basic = *pair.surface[cutter]->GetBasicSurface();
-  if (!basic.IsATypeOf(VekCone::kType)) return false;
-  const auto& cone = static_cast<const VekCone&>(basic);
-  VekMathPoint tip;
-  VekSurParam there;
-  cone.GetApex(tip);
-  return pair.domain.GetMin(2 * cutter + 1) < cone.GetApexParam() - pair.resolution ||
-         pair.surface[1 - cutter]->InvertPoint(tip, pair.limits[1 - cutter], there);
+  return basic.IsATypeOf(VekCone::kType) &&
+         pair.domain.GetMin(2 * cutter + 1) < static_cast<const VekCone&>(basic).GetApexParam() - pair.resolution;
 }
 
 // Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too.
@@ -147,7 +142,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const VekCuttingSurface shape = *VekCuttingSurface::Make(*state_->surfaces[cutter]);
   const bool isFlat = shape.GetKind() == VekCuttingSurface::Flat;
   const VekSurSurPair& pair = RequirePair();
-  if (LiesInTip(pair, cutter)) return false;
+  if (LiesBehindTip(pair, cutter)) return false;
   // The older rule kept borders whole, lines along creases, and those that a contact meets.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;

@@ -124,8 +124,7 @@ TEST(SectionHeights, TellTheLinesOfCurvedCuttingSurfaces) {
   };
   for (const auto& [name, surface, cutter, lines] : cases) {
     SCOPED_TRACE(name);
-    const VekSurLimits limits = cutter->GetLimits();
-    const Section section(*surface, surface->GetLimits(), *VekCuttingSurface::Make(*cutter, &limits), unit);
+    const Section section(*surface, surface->GetLimits(), *VekCuttingSurface::Make(*cutter), unit);
     ASSERT_TRUE(section.GetHeights().IsKnown());
     std::map<Section::Kind, int> found;
     for (const Section::Line& line : section.GetLines()) ++found[line.kind];
