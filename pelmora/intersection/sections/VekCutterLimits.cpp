@@ -102,8 +102,10 @@ double VekCutterLimits::GetBlur(Course course) const {
 
 VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, Course course) const {
   Place x = Lerp(a.at, b.at, share);
-  if (course == Crossing)
-    heights_.MoveToPlane(x, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * heights_.GetLength(a.at, b.at));
+  if (course != Crossing) return x;
+  heights_.MoveToPlane(x, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * heights_.GetLength(a.at, b.at));
+  for (const size_t k : {0, 1})  // it keeps to its patch, where another one may begin at a crease
+    x[k] = std::clamp(x[k], std::floor(std::min(a.at[k], b.at[k])), std::ceil(std::max(a.at[k], b.at[k])));
   return x;
 }
 

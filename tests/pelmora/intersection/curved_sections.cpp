@@ -162,6 +162,10 @@ TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
       }
       EXPECT_EQ(contacts, 2);
       EXPECT_EQ(op->GetNumberOfCurves(), slant > 0 ? 6 : 4);
+      // The oldest rules don't cut a line where it touches the edges.
+      const std::unique_ptr<VekIntersectionSurSur> uncut(
+          VekCreateIntersection(m.factory, nullptr, duct, pipe, VekSkillRunNow));
+      EXPECT_EQ(uncut->GetNumberOfCurves(), slant > 0 ? 5 : 3);
     }
   }
 }
