@@ -79,6 +79,17 @@ VekMathVector VekCuttingSurface::GetNormal(const VekMathPoint& place) const {
   return length > 0 ? normal * (1 / length) : out;
 }
 
+VekMathVector VekCuttingSurface::GetNormalInPole(const VekMathPoint& at, VekMathVector way,
+                                                 const VekMathVector& other) const {
+  if (kind_ != Cone) return GetNormal(at);
+  constexpr int kSteps = 3;  // each squares the error
+  for (int i = 0; i < kSteps; ++i) {
+    const VekMathVector along = other ^ GetNormal(at + way);
+    way = along * ((along * way < 0 ? -1 : 1) * way.Norm() / along.Norm());
+  }
+  return GetNormal(at + way);
+}
+
 VekCuttingSurface::Range VekCuttingSurface::GetBounds(const Range* heights) const {
   const auto measure = [](const Range& a, const Range& b) {  // how far both lead away from 0 together
     const auto getNearest = [](const Range& x) { return std::max({x[0], -x[1], 0.}); };

@@ -37,6 +37,9 @@ class VekCuttingSurface {
     return kind_ == Cone && (place - frame_[2].GetOrigin()) * frame_[2].GetNormal() < 0;
   }
   VekMathVector GetNormal(const VekMathPoint& place) const;  // a unit vector; the distance grows along it
+  // That in a pole which a line leaves by a way, known roughly. In the tip of a cone it depends on this way, which also
+  // keeps to the other surface, whose normal is given.
+  VekMathVector GetNormalInPole(const VekMathPoint& at, VekMathVector way, const VekMathVector& other) const;
   // Bounds of the distance, given those of all heights.
   Range GetBounds(const Range* heights) const;
   // Whether a place with such heights may lie within this distance.

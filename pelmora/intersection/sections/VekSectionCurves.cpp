@@ -282,20 +282,6 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
   return finer;
 }
 
-// The normal of the cutter in a pole in which a line ends. In the tip of a cone it depends on the way from there, which
-// keeps to both surfaces.
-VekMathVector VekSectionCurves::GetNormalInPole(const VekMathPoint& at, const VekMathVector& across,
-                                                const Place& next) const {
-  constexpr int kSteps = 3;
-  const VekCuttingSurface& cutter = heights_.GetCutter();
-  VekMathVector way = heights_.EvalPoint(next) - at;
-  for (int i = 0; i < kSteps && cutter.GetKind() == VekCuttingSurface::Cone; ++i) {
-    const VekMathVector along = across ^ cutter.GetNormal(at + way);
-    way = along * ((along * way < 0 ? -1 : 1) * way.Norm() / along.Norm());
-  }
-  return cutter.GetNormal(cutter.GetKind() == VekCuttingSurface::Cone ? at + way : at);
-}
-
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
@@ -324,8 +310,11 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     VekMathPoint at;
     VekMathVector d[2];
     local.GetPoint(at), local.GetFirstDeriv(d[0], d[1]);
-    const VekMathVector normal = limits_.IsInPole(at) ? GetNormalInPole(at, d[0] ^ d[1], places[i > 0 ? i - 1 : 1])
-                                                      : heights_.GetCutter().GetNormal(at);
+    const VekCuttingSurface& cutter = heights_.GetCutter();
+    const VekMathVector normal =
+        limits_.IsInPole(at)
+            ? cutter.GetNormalInPole(at, heights_.EvalPoint(places[i > 0 ? i - 1 : 1]) - at, d[0] ^ d[1])
+            : cutter.GetNormal(at);
     const double g[2] = {d[0] * normal, d[1] * normal};
     const VekMathVector along = d[1] * g[0] - d[0] * g[1];
     const double length = along.Norm(), area = (d[0] ^ d[1]).Norm(), speed = std::max(d[0] * d[0], d[1] * d[1]);

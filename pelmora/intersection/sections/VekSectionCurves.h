@@ -56,7 +56,6 @@ class VekSectionCurves {
   size_t CountBesideCrossing(const std::vector<Place>& places) const;
   bool TurnsBetween(const double* from, const double* out, const double* to, const double* in) const;
   std::vector<Place> AddBetween(const std::vector<Place>& places, const std::vector<size_t>& chords) const;
-  VekMathVector GetNormalInPole(const VekMathPoint& at, const VekMathVector& across, const Place& next) const;
   bool TurnToBranch(const double* x, double* way) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
   bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1) const;  // in resolutions

@@ -121,6 +121,14 @@ TEST(SectionHeights, TellTheLinesOfCurvedCuttingSurfaces) {
        disc,
        m.factory->CreateTorus(makeAxis({0, 0, 0.2}, up), 30, 0, Vek2PI, 5, 0, Vek2PI),
        {{Section::Crossing, 2}}},
+      {"a cone whose tip lies on a pipe",
+       pipe,
+       m.factory->CreateCone(makeAxis({10, 0, 0}, up), 0, 1, 0, Vek2PI, 0, 50),
+       {{Section::Crossing, 1}}},
+      {"a ball through the tip of a long cone",
+       m.factory->CreateCone(makeAxis({}, up), 0, 1, 0, Vek2PI, 0, 1000),
+       m.factory->CreateSphere(makeAxis({-2, -2, -1.5}, up), std::sqrt(10.25)),
+       {{Section::Crossing, 1}}},
   };
   for (const auto& [name, surface, cutter, lines] : cases) {
     SCOPED_TRACE(name);
