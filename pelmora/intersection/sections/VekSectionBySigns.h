@@ -33,6 +33,7 @@ class VekSectionBySigns {
   // it is not clear where a contact ends. Then a march along slopes tells more.
   bool IsVague() const;
   const VekHeightPatches& GetHeights() const { return heights_; }
+  bool IsOnGround(const Place& x) const;  // in the plane, or on its border
   // The lines between pieces at which the surface is not smooth.
   const std::vector<double>& GetCreases(size_t d) const { return creases_[d]; }
 
@@ -62,7 +63,6 @@ class VekSectionBySigns {
   bool IsClearFarther(const std::vector<Place>& places) const;
 
   // --- Ground in the plane, and borders
-  bool IsOnGround(const Place& x) const;  // or on its border
   void FollowGround();
   void AddStretch(const Stretch& stretch);
   void FindTouchesOnBorder(int fixed, int line);

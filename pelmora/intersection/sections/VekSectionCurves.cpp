@@ -666,7 +666,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     parts.erase(parts.begin());
   }
   for (const std::vector<Place>& part : parts) {
-    const int k = GetLine(part, 0);
+    const int k = GetLine(part, (part.size() - 1) / 2);  // it may have its end twice
     const bool isStraight = k >= 0 && std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) {
                               return x[d] == part[0][d];
                             });

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekCutterMap.h"
+#include "VekFindPeak.h"
 #include "VekFollowLine.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSectionCurves.h"
@@ -36,9 +36,25 @@ VekSectionFaces::VekSectionFaces(const std::shared_ptr<VekSurSurPair>& pair, int
       onSurface_(2 - 2 * plane),
       section_(section),
       heights_(section.GetHeights()),
-      curves_(curves) {}
+      curves_(curves),
+      map_(*pair->surface[plane]) {}
 
-// From corner to corner, but for poles.
+// A place of a border that lies in a pole of the cutter.
+std::optional<Place> VekSectionFaces::FindPole(const Place& from, const Place& to) const {
+  const auto getPlace = [&](double share) {
+    return Place{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)};
+  };
+  const auto getWay = [&](double share) { return map_.GetWayToPole(heights_.EvalPoint(getPlace(share))); };
+  if (!map_.HasPoles() || getWay(0.5) > heights_.GetLength(from, getPlace(0.5)) + heights_.GetLength(getPlace(0.5), to))
+    return std::nullopt;
+  const double share = VekFindPeak([&](double at) { return -getWay(at); }, 0, 1);
+  if (getWay(share) > heights_.GetHair()) return std::nullopt;
+  for (const Place& end : {from, to})
+    if (heights_.GetLength(getPlace(share), end) <= pair_->resolution) return end;
+  return getPlace(share);
+}
+
+// From corner to corner, but for poles. Those of the cutter divide a border.
 std::vector<Run> VekSectionFaces::FindRuns(const VekSectionBySigns::Line& border) const {
   const std::vector<Place>& x = border.places;
   const size_t n = x.size() - 1;
@@ -48,10 +64,16 @@ std::vector<Run> VekSectionFaces::FindRuns(const VekSectionBySigns::Line& border
   std::vector<Run> runs;
   for (size_t i = corner, end; i < corner + n; i = end) {
     for (end = i + 1; end < corner + n && getFixed(end) == getFixed(i);) ++end;
-    const Run run{x[i % n], x[end % n], static_cast<int>(i)};
+    Run run{x[i % n], x[end % n], static_cast<int>(runs.size())};
     const Place middle = GetMiddle(run);
-    if (heights_.GetLength(run.from, middle) + heights_.GetLength(middle, run.to) > pair_->resolution)
-      runs.push_back(run);
+    if (heights_.GetLength(run.from, middle) + heights_.GetLength(middle, run.to) <= pair_->resolution) continue;
+    for (size_t k = i; k < end; ++k)
+      if (const std::optional<Place> pole = FindPole(x[k % n], x[k % n + 1]);
+          pole && *pole != run.from && *pole != run.to) {
+        runs.push_back({run.from, *pole, run.rank});
+        run.from = *pole, ++run.rank;
+      }
+    runs.push_back(run);
   }
   return runs;
 }
@@ -92,34 +114,75 @@ bool VekSectionFaces::AddBorder(const Run& run, Face& face) const {
              heights_.GetParams(run.to)[along] - heights_.GetParams(run.from)[along], face);
 }
 
+// Adds the unknowns on the surface to those on the plane.
+bool VekSectionFaces::FindOnSurface(double* x) const {
+  const int side = 1 - plane_;
+  VekSurParam there;
+  if (!pair_->surface[side]->InvertPoint(pair_->EvalPoint(plane_, x), pair_->limits[side], there)) return false;
+  there.GetParams(x[onSurface_], x[onSurface_ + 1]);
+  return true;
+}
+
 bool VekSectionFaces::AddLimit(const VekGroundInLimits::Way& way, Face& face) const {
   const int k = onPlane_ + way.fixed, along = k ^ 1;
+  const double start = way.start[static_cast<size_t>(1 - way.fixed)] / pair_->speed[along],
+               end = way.end[static_cast<size_t>(1 - way.fixed)] / pair_->speed[along];
+  constexpr double kUneven = 0.4713;  // a pole may lie in the middle
   double x[4] = {};
-  if (!face.edges.empty()) face.edges.back()->GetExtremity(face.senses.back() < 0, x);
-  for (const int d : {0, 1}) x[onPlane_ + d] = way.start[static_cast<size_t>(d)] / pair_->speed[onPlane_ + d];
-  if (face.edges.empty()) {
-    const int side = 1 - plane_;
-    VekSurParam there;
-    if (!pair_->surface[side]->InvertPoint(pair_->EvalPoint(plane_, x), pair_->limits[side], there)) return false;
-    there.GetParams(x[onSurface_], x[onSurface_ + 1]);
-  }
-  const double end = way.end[static_cast<size_t>(1 - way.fixed)] / pair_->speed[along];
-  const auto [low, high] = std::minmax(x[along], end);
+  x[k] = way.start[static_cast<size_t>(way.fixed)] / pair_->speed[k], x[along] = std::lerp(start, end, kUneven);
+  if (!FindOnSurface(x)) return false;
+  const auto [low, high] = std::minmax(start, end);
   constexpr double kApart = 3;  // in resolutions
-  return Add(VekFollowLine(pair_, k, x, {low, high}, VekIntersectionSurSurGen::CurveOnBorder, nullptr, kApart), along,
-             end - x[along], face);
+  auto edge = VekFollowLine(pair_, k, x, {low, high}, VekIntersectionSurSurGen::CurveOnBorder, nullptr, kApart);
+  if (!edge) return false;
+  double ends[2][4];
+  edge->GetExtremities(ends[0], ends[1]);
+  for (const double* const at : ends) {  // a pole of the surface divides it
+    const double near = kApart * pair_->resolution / pair_->speed[along];
+    if (std::min(std::abs(at[along] - start), std::abs(at[along] - end)) <= near ||
+        !(pair_->IsPole(onSurface_, at[onSurface_]) || pair_->IsPole(onSurface_ + 1, at[onSurface_ + 1])))
+      continue;
+    VekGroundInLimits::Way first = way, next = way;
+    const size_t d = static_cast<size_t>(1 - way.fixed);
+    const double pole = map_.GetParams(pair_->EvalPoint(1 - plane_, at))[d], period = map_.GetPeriod(d);
+    first.end[d] = next.start[d] =
+        (period > 0 ? pole + period * std::round((at[along] - pole) / period) : pole) * pair_->speed[along];
+    return AddLimit(first, face) && AddLimit(next, face);
+  }
+  return Add(std::move(edge), along, end - start, face);
 }
 
 bool VekSectionFaces::MakeFace(const VekGroundInLimits::Loop& loop, bool isAlike, Face& face) const {
   face.isLeftInside[static_cast<size_t>(plane_)] = isAlike;
-  double area = 0;
-  Place last = loop.ways.back().run.to;
-  for (const auto& way : loop.ways) {
-    if (!(way.fixed < 0 ? AddBorder(way.run, face) : AddLimit(way, face))) return false;
-    for (const Place& next : {way.run.from, way.run.to}) area += last[0] * next[1] - next[0] * last[1], last = next;
-  }
-  face.isHole = loop.isBorder && area < 0;
+  face.isHole = loop.isHole;
+  for (const auto& way : loop.ways)
+    if (way.fixed >= 0) {
+      if (!AddLimit(way, face)) return false;
+    } else {
+      for (const Run& run : loop.isHole ? LeaveSeamOut(way.run) : std::vector{way.run})
+        if (!AddBorder(run, face)) return false;
+    }
   return true;
+}
+
+// The parts of a border at which the ground doesn't go on behind a seam.
+std::vector<Run> VekSectionFaces::LeaveSeamOut(const Run& run) const {
+  const size_t fixed = run.from[0] == run.to[0] ? 0 : 1, along = 1 - fixed;
+  const double end = static_cast<double>(heights_.GetPieces(static_cast<int>(fixed)).size()), at = run.from[fixed];
+  if (!heights_.IsClosed(static_cast<int>(fixed)) || (at != 0 && at != end)) return {run};
+  std::vector<Run> parts;
+  const double sense = run.to[along] > run.from[along] ? 1 : -1;
+  for (Place from = run.from, to = from; from[along] != run.to[along]; from = to) {
+    to[along] = sense * std::min(std::floor(sense * from[along]) + 1, sense * run.to[along]);
+    Place behind = GetMiddle({from, to, 0});
+    behind[fixed] = at == 0 ? end - 0.5 : 0.5;
+    if (section_.IsOnGround(behind)) continue;
+    if (!parts.empty() && parts.back().to == from)
+      parts.back().to = to;
+    else
+      parts.push_back({from, to, run.rank});
+  }
+  return parts;
 }
 
 // Goes on with a border that ends there, on the same line.
@@ -141,103 +204,61 @@ static void AddLine(const Run& run, std::vector<VekSectionBySigns::Line>& lines)
   lines.push_back({VekSectionBySigns::Border, false, {ends[0], ends[1]}});
 }
 
-// Balls, pipes, cones and rings close, and the ground may go on behind their seams: there another face begins. False
-// for ground with holes, and where it only adjoins the limits.
-bool VekSectionFaces::MakeCurved(const std::vector<Run>& runs, std::vector<Face>& faces) const {
-  const VekCutterMap map(*pair_->surface[plane_]);
-  const bool isAlike = curves_.IsAlike(GetInside(runs[0]));
-  std::array<Place, 2> limits;
-  Place speed, last;
-  for (const size_t k : {0, 1}) {
-    const int i = onPlane_ + static_cast<int>(k);
-    limits[0][k] = pair_->domain.GetMin(i), limits[1][k] = pair_->domain.GetMax(i), speed[k] = pair_->speed[i];
-    last[k] = 0.5 * (limits[0][k] + limits[1][k]);
-  }
-  const auto evaluate = [&](const Place& at) {  // without leaps from one place to the next
-    const Place on = map.GetParams(heights_.EvalPoint(at));
-    for (const size_t k : {0, 1}) {
-      const double period = map.GetPeriod(k);
-      last[k] = period > 0 ? on[k] + period * std::round((last[k] - on[k]) / period) : on[k];
+VekGroundInLimits::Ground VekSectionFaces::DescribeGround(const Place& speed, bool isAlike) const {
+  const auto evaluate = [this, speed](const Place& at, const Run& run) {
+    const VekMathPoint point = heights_.EvalPoint(at);
+    VekGroundInLimits::Node node{at, map_.GetParams(point), map_.GetWayToPole(point) <= heights_.GetHair()};
+    if (node.isInPole) {
+      constexpr double kBeside = 1e-5;  // of the run
+      const Place middle = GetMiddle(run),
+                  beside{std::lerp(at[0], middle[0], kBeside), std::lerp(at[1], middle[1], kBeside)};
+      node.on[0] = map_.DeriveInPole({point, heights_.EvalPoint(beside) - point, {}}, true).at[0];
     }
-    return last;
+    for (const size_t k : {0, 1}) node.on[k] *= speed[k];
+    return node;
   };
-  const Place start = evaluate(runs[0].from);
-  Place low = start, high = start;
-  double area = 0;
-  for (const Run& run : runs) {
-    area += run.from[0] * run.to[1] - run.to[0] * run.from[1];
-    const size_t along = run.from[0] == run.to[0] ? 1 : 0;
-    const double way = run.to[along] - run.from[along];
-    constexpr int kInPatch = 4;
-    const int steps = kInPatch * static_cast<int>(std::ceil(std::abs(way)));
-    for (int i = 1; i <= steps; ++i) {
-      Place at = run.from;
-      at[along] += way * i / steps;
-      const Place on = evaluate(at);
-      for (const size_t k : {0, 1}) low[k] = std::min(low[k], on[k]), high[k] = std::max(high[k], on[k]);
-    }
-  }
-  if (area < 0) return false;
-  int turns[2][2] = {};  // of the limits that the ground comes into, for both parameters
-  for (const size_t k : {0, 1})
-    if (const double period = map.GetPeriod(k), near = pair_->resolution / speed[k]; period > 0) {
-      const bool isClosed = std::abs(period - (limits[1][k] - limits[0][k])) <= near;
-      const double beside = isClosed ? near : -near;  // what ends on a seam does not adjoin the next turn
-      turns[k][0] = static_cast<int>(std::floor((low[k] + beside - limits[1][k]) / period)) + 1;
-      turns[k][1] = static_cast<int>(std::ceil((high[k] - beside - limits[0][k]) / period)) - 1;
-    }
-  for (int i = turns[0][0]; i <= turns[0][1]; ++i)
-    for (int j = turns[1][0]; j <= turns[1][1]; ++j) {
-      const Place shift{i * map.GetPeriod(0), j * map.GetPeriod(1)};
-      std::array<Place, 2> window;
-      for (const size_t k : {0, 1})
-        for (const size_t end : {0, 1}) window[end][k] = limits[end][k] * speed[k];
-      last = start;
-      VekGroundInLimits ground(window, pair_->resolution, isAlike, [&](const Place& at) {
-        const Place on = evaluate(at);
-        return Place{(on[0] - shift[0]) * speed[0], (on[1] - shift[1]) * speed[1]};
-      });
-      ground.AddBorder(runs);
-      if (!ground.Cut() || !ground.GetAdjoining().empty() || !ground.GetTouches().empty()) return false;
-      for (const auto& loop : ground.GetLoops())
-        if (!MakeFace(loop, isAlike, faces.emplace_back())) return false;
-    }
-  return true;
+  const auto holds = [this, speed, isAlike](const Place& on) {
+    double x[4];
+    for (const size_t k : {0, 1}) x[onPlane_ + static_cast<int>(k)] = on[k] / speed[k];
+    if (!FindOnSurface(x)) return false;
+    const Place at = heights_.FindPlace({x[onSurface_], x[onSurface_ + 1]});
+    return section_.IsOnGround(at) && curves_.IsAlike(at) == isAlike;
+  };
+  return {evaluate, holds};
 }
 
 bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySigns::Line>& lines,
                            std::vector<Place>& touches) const {
-  const VekCuttingSurface::Kind kind = heights_.GetCutter().GetKind();
-  if (kind != VekCuttingSurface::Flat)
-    return std::ranges::all_of(section_.GetLines(), [&](const VekSectionBySigns::Line& line) {
-      return line.kind != VekSectionBySigns::RegionBorder ||
-             (kind != VekCuttingSurface::Ball && MakeCurved(FindRuns(line), faces));
-    });
-  std::array<Place, 2> limits;
+  VekGroundInLimits::Window window;
+  Place speed;
   for (const int d : {0, 1}) {
     const int k = onPlane_ + d;
-    limits[0][static_cast<size_t>(d)] = pair_->domain.GetMin(k) * pair_->speed[k];
-    limits[1][static_cast<size_t>(d)] = pair_->domain.GetMax(k) * pair_->speed[k];
+    const size_t i = static_cast<size_t>(d);
+    speed[i] = pair_->speed[k], window.periods[i] = map_.GetPeriod(i) * speed[i];
+    const double limits[] = {pair_->domain.GetMin(k), pair_->domain.GetMax(k)};
+    for (const size_t end : {0, 1}) {
+      window.limits[end][i] = limits[end] * speed[i];
+      if (d == 1) window.arePoles[end] = pair_->IsPole(k, limits[end]);
+    }
   }
-  const auto evaluate = [&](const Place& at) {
-    double x[4];
-    curves_.GetUnknowns(at, x);
-    return Place{x[onPlane_] * pair_->speed[onPlane_], x[onPlane_ + 1] * pair_->speed[onPlane_ + 1]};
-  };
-  VekGroundInLimits grounds[2] = {{limits, pair_->resolution, false, evaluate},
-                                  {limits, pair_->resolution, true, evaluate}};
+  VekGroundInLimits grounds[2] = {{window, pair_->resolution, false, DescribeGround(speed, false)},
+                                  {window, pair_->resolution, true, DescribeGround(speed, true)}};
+  bool areGiven[2] = {};
   for (const auto& line : section_.GetLines()) {
     if (line.kind != VekSectionBySigns::RegionBorder) continue;
     const std::vector<Run> runs = FindRuns(line);
-    grounds[curves_.IsAlike(GetInside(runs[0]))].AddBorder(runs);
+    const bool isAlike = curves_.IsAlike(GetInside(runs[0]));
+    grounds[isAlike].AddBorder(runs), areGiven[isAlike] = true;
   }
   for (const bool isAlike : {false, true}) {
     VekGroundInLimits& ground = grounds[isAlike];
+    if (!areGiven[isAlike]) continue;
     if (!ground.Cut()) return false;
     for (const auto& loop : ground.GetLoops())
       if (!MakeFace(loop, isAlike, faces.emplace_back())) return false;
-    for (const auto& way : ground.GetAdjoining()) AddLine(way.run, lines);
-    std::ranges::copy(ground.GetTouches(), std::back_inserter(touches));
+    for (const auto& way : ground.GetAdjoining())
+      for (const Run& run : LeaveSeamOut(way.run)) AddLine(run, lines);
+    for (const auto& touch : ground.GetTouches()) touches.push_back(touch.at);
   }
   return true;
 }

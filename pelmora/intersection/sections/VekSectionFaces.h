@@ -2,8 +2,10 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "VekCutterMap.h"
 #include "VekGroundInLimits.h"
 #include "VekSectionBySigns.h"
 
@@ -32,9 +34,12 @@ class VekSectionFaces {
 
  private:
   std::vector<VekGroundInLimits::Run> FindRuns(const VekSectionBySigns::Line& border) const;
-  bool MakeCurved(const std::vector<VekGroundInLimits::Run>& runs, std::vector<Face>& faces) const;
+  std::optional<Place> FindPole(const Place& from, const Place& to) const;
+  std::vector<VekGroundInLimits::Run> LeaveSeamOut(const VekGroundInLimits::Run& run) const;
+  VekGroundInLimits::Ground DescribeGround(const Place& speed, bool isAlike) const;
   bool MakeFace(const VekGroundInLimits::Loop& loop, bool isAlike, Face& face) const;
   bool AddBorder(const VekGroundInLimits::Run& run, Face& face) const;
+  bool FindOnSurface(double* x) const;
   bool AddLimit(const VekGroundInLimits::Way& way, Face& face) const;
   bool LeapsOverSeam(VekSurSurResultCurve& edge) const;
   // `wanted`: by how much the unknown along the edge shall change. False where the edge ends before.
@@ -46,4 +51,5 @@ class VekSectionFaces {
   const VekSectionBySigns& section_;
   const VekHeightPatches& heights_;
   const VekSectionCurves& curves_;
+  const VekCutterMap map_;  // of the plane
 };

@@ -297,3 +297,58 @@ TEST(CurvedSections, ShareGroundOnBothSidesOfASeam) {
     EXPECT_NEAR(length, 2 * kRadius * (kBefore + kBehind) + 4 * kShared, 1e-3);
   }
 }
+
+// An imported ball with a dent in one of its patches, on an exact one or half of it. The dent is a hole of what they
+// share. The borders of the exact one go around that, and so does the other seam where it meets them.
+TEST(CurvedSections, ShareABallAroundADent) {
+  const TestModel m;
+  constexpr double kRadius = 10;
+  constexpr int kTurn = 6, kHeight = 4;  // patches
+  const VekMathPoint o(3, -8, 5);
+  const VekMathVector x(0.6, 0.8, 0), y(-0.8, 0.6, 0), z(0, 0, 1);
+  VekMathGridOfPoints poles(2 * kTurn + 1, 2 * kHeight + 1);
+  std::vector<double> weights, knots[2] = {{0, 1, 2, 3, 4, 5, 6}, {0, 1, 2, 3, 4}};
+  for (int j = 0; j <= 2 * kHeight; ++j)
+    for (int i = 0; i <= 2 * kTurn; ++i) {
+      const double angle = i * VekPI / kTurn, height = j * VekPIBY2 / kHeight - VekPIBY2,
+                   w[] = {i % 2 ? std::cos(VekPI / kTurn) : 1, j % 2 ? std::cos(VekPIBY2 / kHeight) : 1},
+                   depth = i == 5 && j == 5 ? 3 : 0, away = (kRadius / w[1] - depth) * std::cos(height) / w[0];
+      poles(i, j) =
+          o + away * std::cos(angle) * x + away * std::sin(angle) * y + (kRadius / w[1] - depth) * std::sin(height) * z;
+      weights.push_back(w[0] * w[1]);
+    }
+  VekSurface* const imported = m.factory->CreateNurbsSurface(
+      MakeKnots(2, knots[0], {2, 2, 2, 2, 2}), MakeKnots(2, knots[1], {2, 2, 2}), 1, poles, weights.data());
+  const double half = kRadius * VekPI, hole = half / 2 + half / 3 * (1 + std::sqrt(0.5));
+  const struct {
+    VekMathVector pole, seam;
+    double turn;
+    int faces;
+    double border, around;
+  } cases[] = {{z, x, Vek2PI, 1, 2 * half, hole},  {z, -y, Vek2PI, 2, 4 * half, hole},
+               {-z, x, Vek2PI, 1, 2 * half, hole}, {y, x, Vek2PI, 1, 4 * half, hole},
+               {y, z, VekPI, 1, 2 * half, 0},      {-y, z, VekPI, 1, 2 * half, hole},
+               {x, z, VekPI, 1, 2 * half, 0}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(&c - cases);
+      VekSurface* const ball =
+          m.factory->CreateSphere(VekMathAxis(o, c.seam, c.pole ^ c.seam, c.pole), kRadius, 0, c.turn);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? imported : ball, isSwapped ? ball : imported, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), c.faces);
+      const auto measure = [](const VekEdgeCurve* edge) {
+        return std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+      };
+      double border = 0, around = 0;
+      while (op->NextCurve()) around += measure(op->GetEdgeCurve());
+      while (op->NextSurface()) {
+        short *senses = nullptr, onFirst = 0, onSecond = 0;
+        const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond);
+        for (int i = 1; i <= edges.Size(); ++i) border += measure(edges[i]);
+      }
+      EXPECT_NEAR(around, c.around, 1e-3);
+      EXPECT_NEAR(border, c.border, 1e-3);
+    }
+}
