@@ -318,7 +318,8 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   const int patch[2] = {static_cast<int>(cell.low[0]), static_cast<int>(cell.low[1])};
   const double width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};
   const auto isSteady = [&](int d) {  // whatever the weights add
-    return shape.IsSteady(d, 2 * noise_ + near_ * width[d] * heights_.GetWeightGrowth(patch[0], patch[1], d));
+    return shape.IsSteady(d, 2 * noise_) &&
+           shape.IsSteady(d, 2 * noise_ + near_ * width[d] * heights_.GetWeightGrowth(patch[0], patch[1], d));
   };
   if (isSteady(0) || isSteady(1)) return;
   const double most = std::max(-shape.low, shape.high);
