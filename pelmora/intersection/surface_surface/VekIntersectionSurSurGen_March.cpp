@@ -144,7 +144,7 @@ class FormulaSides {
       return true;
     }
   };
-  // The place as it is seen from each side; only itself where all see the same tangents.
+  // The place as it is seen from each side.
   std::vector<Side> Find(const double* x) {
     std::vector<Side> sides(1);
     std::copy_n(x, 4, sides[0].x);
@@ -158,10 +158,6 @@ class FormulaSides {
         sides.push_back(below);
       }
     }
-    if (!std::ranges::all_of(sides, [&](const Side& side) { return HaveSameTangents(sides[0].x, side.x); }))
-      return sides;
-    sides.resize(1);
-    std::copy_n(x, 4, sides[0].x), std::fill_n(sides[0].senses, 4, 0);
     return sides;
   }
 
@@ -173,31 +169,6 @@ class FormulaSides {
     const bool isInside = line != lines_[k].begin() && line < lines_[k].end() - 1;
     return isInside && *line <= value + near ? &*line : nullptr;
   }
-  bool HaveSameTangents(const double* x, const double* y) const {
-    constexpr double kAlike = 1e-3;  // the sine of an angle
-    double tangents[2][4 * 3];
-    int counts[2] = {}, kinds[2];
-    for (const int i : {0, 1}) {
-      pair_.system->EvalTangents(i == 0 ? x : y, counts[i], tangents[i]);
-      kinds[i] = pair_.system->GetLastSingularPointClassification();
-    }
-    if (kinds[0] != kinds[1] || counts[0] != counts[1]) return false;
-    for (int a = 0; a < counts[0]; ++a) {
-      bool isFound = false;
-      for (int b = 0; b < counts[1] && !isFound; ++b) {
-        double apart[2][4];
-        for (int k = 0; k < 4; ++k) {
-          const double one = tangents[0][4 * a + k], other = tangents[1][4 * b + k];
-          apart[0][k] = one - other, apart[1][k] = one + other;
-        }
-        isFound = std::min(pair_.ComputeLength(apart[0]), pair_.ComputeLength(apart[1])) <=
-                  kAlike * pair_.ComputeLength(tangents[0] + 4 * a);
-      }
-      if (!isFound) return false;
-    }
-    return true;
-  }
-
   const VekSurSurPair& pair_;
   std::vector<double> lines_[4];
 };
