@@ -17,24 +17,6 @@ namespace {
 constexpr double kRough = 0.5;  // in resolutions: where the surfaces hardly part
 constexpr int kSamples = 16;    // along an arc
 
-// At a pole or an apex the end has no curvature that differences could find. A short arc into it is straight enough.
-// `lengths`: those of the parameters' units by which the arcs are measured.
-void StraightenEnds(const VekSurSurPair& pair, const double* lengths,
-                    const std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
-  constexpr double kShort = 10, kLargestExcess = 0.1;  // in resolutions; of the length
-  const int n = sets[0]->GetNumberOfPoints();
-  for (const int first : {0, n - 2}) {
-    const double *a = (*sets[1])[first], *b = (*sets[1])[first + 1];
-    double chord[4], length = 0;
-    for (int k = 0; k < 4; ++k) chord[k] = b[k] - a[k], length += chord[k] * chord[k] * lengths[k] * lengths[k];
-    length = std::sqrt(length);
-    const double excess = (*sets[0])[first + 1][0] - (*sets[0])[first][0] - length;
-    if (pair.ComputeLength(chord) > kShort * pair.resolution || std::fabs(excess) <= kLargestExcess * length) continue;
-    for (int i = first + 1; i < n; ++i) sets[0]->SetCoordAtPoint(i, 0, (*sets[0])[i][0] - excess);
-    for (int k = 0; k < 4; ++k) sets[3]->SetCoordAtPoint(first == 0 ? 0 : n - 1, k, 0);
-  }
-}
-
 std::unique_ptr<VekMathSetOfPointsNDWithVectors> CopyPart(const VekMathSetOfPointsNDWithVectors& track, int first,
                                                           int last) {
   auto part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, last - first + 1);
@@ -378,10 +360,9 @@ class ArcMaker {
     if (takesFewArcs_) interpol.SetQualityMode(1);
     for (int i = 0; i < 4; ++i)
       sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, track.GetNumberOfPoints());
-    if (!interpol.Run(track, *sets[0], *sets[1], *sets[2], *sets[3])) {
-      StraightenEnds(pair_, lengths_, sets);
-      if (!checksArcs_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3])) return kGood;
-    }
+    if (!interpol.Run(track, *sets[0], *sets[1], *sets[2], *sets[3]) &&
+        (!checksArcs_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3])))
+      return kGood;
     return interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs ? kTooManyArcs : kBad;
   }
 
