@@ -64,27 +64,6 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
   return false;
 }
 
-// Whether a start lies beside a crease that is a curve of its own, and leads along it. Where a surface rests on a
-// crease but dips in by less than the resolution, the crease stands for both crossings.
-bool IsBesideCrease(VekSurSurResultCurve& crease, const VekSurSurResultPoint& start) {
-  if (!crease.IsCrease() || !start.HasTangent()) return false;
-  const VekSurSurPair& pair = crease.GetPair();
-  const double* const x = start.GetUVRSPtr();
-  double ends[2][4], tangent[4], foot[4];
-  crease.GetExtremities(ends[0], ends[1]), start.GetTangent(tangent);
-  for (int k = 0; k < 4; ++k) {
-    const auto [low, high] = std::minmax(ends[0][k ^ 1], ends[1][k ^ 1]);
-    const double near = pair.resolution / pair.speed[k ^ 1];
-    if (ends[0][k] != ends[1][k] || x[k ^ 1] < low - near || x[k ^ 1] > high + near ||
-        !pair.RunsAlong(k, tangent, kLeastSlope))
-      continue;
-    std::copy_n(x, 4, foot);
-    foot[k] = ends[0][k];
-    if (pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot)) return true;
-  }
-  return false;
-}
-
 // Whether a crossing is so thin that a known contact stands for both of its sides.
 bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, const double* x) {
   return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
@@ -406,7 +385,6 @@ void VekIntersectionSurSurGen::MarchFlatCrossing(VekSurSurResultPoint* start, Ve
 bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent, VekCurvesByPlace* byPlace) {
   const auto isOn = [&](VekSurSurResultCurve& curve) {
     if (LeavesBorder(curve, *start)) return false;
-    if (IsBesideCrease(curve, *start)) start->SetStatus(VekSurSurResultPoint::Covered);
     return start->HasAnyStatus() || curve.EliminateInit(start, checkTangent, checkTangent) == 2;
   };
   if (byPlace) {
