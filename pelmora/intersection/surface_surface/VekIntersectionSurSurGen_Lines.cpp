@@ -1,4 +1,4 @@
-// Lines of one surface on the other one: borders, creases, and lines between patches.
+// Lines of one surface on the other one: borders and creases.
 
 #include <algorithm>
 #include <cmath>
