@@ -245,7 +245,8 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
     const VekClashEdge& there = *other.GetEdges()[std::min(static_cast<size_t>(*found), other.GetEdges().size() - 1)];
     const double narrow = kNarrow * other.GetContext().tolerance->Resolution() / there.GetLength();
     bool isOn = false;
-    for (double ahead = narrow; ahead < 0.5 && !isOn; ahead *= 4) {
+    // A small overlap may end right there, and what lies farther on belongs to another one.
+    for (double ahead = narrow / 64; ahead < std::min(0.5, 5 * narrow) && !isOn; ahead *= 4) {
       at = *found + (other.IsMatterLeft() ? ahead : -ahead);
       const double n = other.GetNumberOfEdges(), position = at - n * std::floor(at / n);
       const VekClashEdge& on = *other.GetEdges()[std::min(static_cast<size_t>(position), other.GetEdges().size() - 1)];
