@@ -285,12 +285,12 @@ bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
 
 void VekClash2DNewOverlaps::StartWork() {
   // A move takes about as many steps as the outlines have sides; the parts of free curves take four times as long.
-  constexpr size_t kSteps = 30000000, kOfArea = 1500000, kOfFree = 4;
+  constexpr size_t kSteps = 30000000, kOfArea = 1500000, kFew = 30, kOfFew = 2500000, kOfFree = 4;
   size_t sides = 0;
   for (const VekClashBody* const body : bodies_)
     for (const VekClashBody::Part& part : body->GetParts())
       sides += part.edge->GetType() == VekClashEdge::General ? kOfFree : 1;
-  const size_t all = (kSteps + kOfArea * areas_) / sides, done = looks_;
+  const size_t all = (kSteps + kOfArea * areas_ + kOfFew * std::min(areas_, kFew)) / sides, done = looks_;
   mostLooks_ = done + std::max(kOfArea / sides, done < all ? (all - done) / 2 : 0);
 }
 
