@@ -812,6 +812,40 @@ TEST(ClashDepth, PartsForksAtEachCrossing) {
   for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(depths[i], expected[i], 1e-6);
 }
 
+// Two teeth of a rake lie in a slope, and a needle stands just above it. The way off the post beside them leads a
+// little upwards: the needle would reach into the slope by 0.005, and what it had there is none of the overlaps beside
+// it.
+TEST(ClashDepth, KeepsANeedleOutOfASlope) {
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody({{0.5, 4},
+                                 {7.2, 4},
+                                 {7.2, 1},
+                                 {8.7, 1},
+                                 {8.7, 4},
+                                 {10.1, 4},
+                                 {10.1, 1.495},
+                                 {10.5, 0.995},
+                                 {10.9, 1.495},
+                                 {10.9, 4},
+                                 {12.3, 4},
+                                 {12.3, 0.5},
+                                 {13.7, 0.5},
+                                 {13.7, 4},
+                                 {19, 4},
+                                 {19, 5},
+                                 {20.5, 5},
+                                 {20.5, 9},
+                                 {0.5, 9}}),
+                 0, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({{0, -5}, {30, -5}, {30, 10}, {20, 10}, {20, 0}, {0, 2}}), 1, nullptr, 0, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), 3);
+  double deepest = 0;
+  for (clash->BeginningRegion(); clash->NextRegion();) deepest = std::max(deepest, TellWays(*clash).at(0).depth);
+  EXPECT_NEAR(deepest, std::hypot(0.5, 0.005), 1e-6);
+}
+
 // In large gratings each crossing of the bars is left past the corner of a bar.
 TEST(ClashDepth, PartsGratingsAtEachCrossing) {
   constexpr int kBars = 30, kLength = 6 * kBars + 5;
