@@ -124,22 +124,27 @@ void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {
         (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(starts); }), true);
   };
   if (UseInputInits(starts)) return march();
-  if (commonEdge_ && ComputeInitOnCommonEdge(domain_, onCommonEdge_, starts)) {
-    march();
-    if (tracks_.empty() && MoveOverSeams(starts)) march();
+  bool isBesideEdge = false;
+  if (commonEdge_) {
     // No march begins where the contacts reach the seams of both supports at once. And close to a place where the
-    // supports touch, the start may lie on the blend of another edge. Then the march starts at the middle of the edge.
+    // supports touch, the start may lie on the blend of another edge. Then the middle of the edge counts.
+    const VekCrvParam named = onCommonEdge_;
     VekCrvParam middle;
     middle.SetParam(0.5, commonEdge_->GetLimits());
-    if (!tracks_.empty() || middle.GetParam() == onCommonEdge_.GetParam()) return;
-    starts.Reset();
-    for (VekMathSetOfPointsND& some : computedInits_) some.Reset();
-    if (ComputeInitOnCommonEdge(domain_, middle, starts)) march();
-  } else if (commonEdge_ && ComputeBlockedInitOnCommonEdge(starts)) {
-    MarchBlocked(starts, false);
-  } else if (!onlyCommonEdge_ && IsSearchAllowed()) {
-    MarchAll(starts), LeaveToOtherEdges();
+    for (const VekCrvParam& place : {named, middle}) {
+      starts.Reset();
+      for (VekMathSetOfPointsND& some : computedInits_) some.Reset();
+      onCommonEdge_ = place;
+      isBesideEdge = ComputeInitOnCommonEdge(domain_, place, starts);
+      if (isBesideEdge) march();
+      if (isBesideEdge && tracks_.empty() && MoveOverSeams(starts)) march();
+      if (!tracks_.empty()) return;
+      if (!isBesideEdge && ComputeBlockedInitOnCommonEdge(starts)) return void(MarchBlocked(starts, false));
+      if (named.GetParam() == middle.GetParam()) break;
+    }
+    onCommonEdge_ = named;
   }
+  if (!isBesideEdge && !onlyCommonEdge_ && IsSearchAllowed()) MarchAll(starts), LeaveToOtherEdges();
 }
 
 void VekConnectComputer::CheckBall(double radius) const {

@@ -320,7 +320,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekMathSetOfPointsND* const inputInits_;
   const VekIntersectionSign sign_;
   const VekEdgeCurve* const commonEdge_;  // null for none
-  const VekCrvParam onCommonEdge_;
+  VekCrvParam onCommonEdge_;              // its middle when the place given has no blend
   const bool onlyCommonEdge_, relaxDomain_;
   const VekSmoothBoundaries* const boundaries_;   // null for none
   VekCrvLimits spineLimits_, secondSpineLimits_;  // what the blend may use of its spines
@@ -432,6 +432,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchAlongEdge(VekMathSetOfPointsND& starts);
   VekMathIntervalND GetDomainOverGaps() const;
   void MarchBehindGaps(VekMathSetOfPointsND& starts);
+  bool LeavesPlacesOut() const;
   bool EndsWithEdge() const;
   size_t FindPlaceBehind(const VekBlendTrack& track, const double* x, const std::vector<VekMathVector>& places,
                          size_t place) const;

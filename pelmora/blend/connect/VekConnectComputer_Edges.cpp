@@ -142,17 +142,40 @@ bool VekConnectComputer::DoesEdgeGoOn(const VekMathSetOfPointsND& onSupports) co
   return DoesEdgeGoOn(places, IsClosed(onSupports), false);
 }
 
+static Line TakeChords(const VekCurve& curve) {
+  constexpr int kChords = 32;
+  const VekBlendSide side(&curve);
+  const VekCrvLimits limits = curve.GetLimits();
+  Line line;
+  for (int k = 0; k <= kChords; ++k)
+    line.push_back(EvalPlace(side, std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kChords)));
+  return line;
+}
+
 // Whether the blend gets away from the edge, and may run on beside another one. Beside an edge the tangent planes of
 // its contacts meet.
 bool VekConnectComputer::LeavesEdge(const VekCurve& common) const {
-  constexpr int kChords = 32;
-  const VekBlendSide edge(&common);
-  const VekCrvLimits limits = common.GetLimits();
-  Line line;
-  for (int k = 0; k <= kChords; ++k)
-    line.push_back(EvalPlace(edge, std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kChords)));
+  const Line line = TakeChords(common);
   return std::any_of(tracks_.begin(), tracks_.end(),
                      [&](const VekBlendTrack& track) { return LeavesLine(line, track); });
+}
+
+// Whether places of the common edge are much farther from the blend than that ever is from the edge: the ball rolls
+// round in a narrow place, and perhaps another one round the rest.
+bool VekConnectComputer::LeavesPlacesOut() const {
+  constexpr double kMuch = 2;
+  const Line edge = TakeChords(*commonEdge_);
+  std::vector<Line> blend(tracks_.size());
+  double farthest = 0;
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (int k = 0; k < tracks_[i].points->GetNumberOfPoints(); ++k) {
+      blend[i].push_back(EvalMiddle((*tracks_[i].points)[k]));
+      farthest = std::max(farthest, MeasureTo(edge, blend[i].back()));
+    }
+  return std::any_of(edge.begin(), edge.end(), [&](const VekMathVector& place) {
+    return std::all_of(blend.begin(), blend.end(),
+                       [&](const Line& line) { return MeasureTo(line, place) > kMuch * farthest; });
+  });
 }
 
 // Whether a place is nearest to an end of an open line, and clearly lies behind it.

@@ -266,7 +266,7 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
   const bool isEdgeSpine = IsEdgeSpine();
   if (!commonEdge_->IsClosed())
     MarchBehindGaps(beside);
-  else if (!RunsRound() || (!isEdgeSpine && LeavesEdge(*commonEdge_)))
+  else if (!RunsRound() || (!isEdgeSpine && LeavesEdge(*commonEdge_)) || LeavesPlacesOut())
     MarchAlongEdge(beside);
   TurnAtCrossings(beside);
   // Where a contact rests, marches may have turned back early, at different places for each edge.

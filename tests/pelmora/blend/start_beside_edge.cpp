@@ -766,6 +766,55 @@ TEST(StartBesideEdge, FindsAPieceBesideEachFold) {
   EXPECT_EQ(blend->GetNumberOfResults(), count - 1);
 }
 
+// A ball rolls round in the narrow place where the tips of two cones cross, and another one round the rest of the edge.
+// Both belong to it, whichever place is named.
+TEST(StartBesideEdge, FindsTheRestBesideANarrowPlace) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const auto make = [&](const VekMathAxis& axis, double radius, double height) {
+    return model.factory->CreateCone(axis, 0, std::atan2(height, radius), 0, Vek2PI, 0, std::hypot(radius, height));
+  };
+  const BlendSupport upright{make({{0, 0, -40}, x, y, z}, 40, 70), 1},
+      lying{make({{-20, 0, -35}, y, z, x}, 10, 30), -1};
+  VekConstantFilletTool tool(model.newest, 4);
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, upright.surface, lying.surface, VekSkillRunNow));
+  ASSERT_EQ(joint->GetNumberOfCurves(), 1);
+  VekEdgeCurve* const edge = (joint->NextCurve(), joint->GetEdgeCurve());
+  for (const double place : {0.2, 0.5}) {
+    VekCrvParam named;
+    named.SetParam(place, edge->GetLimits());
+    const std::unique_ptr<VekConnect> blend = model.Create(upright, lying, tool, true);
+    blend->SetCommonCurve(edge, &named, nullptr);
+    EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], 79.72, 0.01) << place;
+  }
+}
+
+// Round a short part of each edge the ball fits between a pipe and a ball of its width. A place elsewhere stands for
+// the whole edge.
+TEST(StartBesideEdge, IsFoundFromPlacesWithoutABlend) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport ball{model.factory->CreateSphere(VekMathAxis(), 6), -1},
+      pipe{model.factory->CreateCylinder(VekMathAxis({8, 1, -1}, x, y, z), 6, -7, 9, 0, Vek2PI), 1};
+  VekConstantFilletTool tool(model.newest, 4);
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, ball.surface, pipe.surface, VekSkillRunNow));
+  EXPECT_EQ(joint->GetNumberOfCurves(), 2);
+  while (joint->NextCurve()) {
+    std::vector<double> lengths;
+    for (const double place : {0.5, 0., 0.3}) {
+      VekCrvParam named;
+      named.SetParam(place, joint->GetEdgeCurve()->GetLimits());
+      const std::unique_ptr<VekConnect> blend = model.Create(ball, pipe, tool, true);
+      blend->SetCommonCurve(joint->GetEdgeCurve(), &named, nullptr);
+      lengths.push_back(RunAndMeasure(*blend, 2)[1]);
+    }
+    EXPECT_GT(lengths[0], 4);
+    for (const double length : lengths) EXPECT_NEAR(length, lengths[0], 0.01);
+  }
+}
+
 // Both faces end at their edge: only on one side of each is there a blend.
 TEST(StartBesideEdge, TellsSoonThatThereIsNone) {
   BlendModel model;
