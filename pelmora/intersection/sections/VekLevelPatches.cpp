@@ -69,6 +69,8 @@ void VekLevelPatches::VisitSides(const Visit& visit) const {
 }
 
 double VekLevelPatches::GetSpread(int i, int j) const {
+  const double* const b = Get(i, j);
+  if (std::all_of(b, b + size_, [](double height) { return height == 0; })) return 0;  // also around the tip of a cone
   const auto [low, high] = heights_.GetBounds(i, j);
   return high - low;
 }
