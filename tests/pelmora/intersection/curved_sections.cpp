@@ -352,3 +352,34 @@ TEST(CurvedSections, ShareABallAroundADent) {
       EXPECT_NEAR(border, c.border, 1e-3);
     }
 }
+
+// Two imported patches side by side, up to the tip of a cone. One of them has a dent.
+TEST(CurvedSections, ShareGroundUpToTheTipOfACone) {
+  const TestModel m;
+  constexpr double kRadius = 10, kLength = 20, kPatch = VekPI / 3;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint o(3, -8, 5);
+  VekMathGridOfPoints poles(5, 3);
+  std::vector<double> weights;
+  for (int j = 0; j < 3; ++j)
+    for (int i = 0; i < 5; ++i) {
+      const double weight = i % 2 ? std::cos(kPatch / 2) : 1, angle = 1 + i * kPatch / 2,
+                   away = 0.5 * j * kRadius / weight - (i == 3 && j == 1 ? 2 : 0);
+      poles(i, j) = o + away * std::cos(angle) * x + away * std::sin(angle) * y + 0.5 * j * std::sqrt(300) * z;
+      weights.push_back(weight);
+    }
+  VekSurface *const imported = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2}, {2}), MakeKnots(2, {0, 1}), 1,
+                                                             poles, weights.data()),
+                    *const cone = m.factory->CreateCone(VekMathAxis(o + std::sqrt(300) * z, x, y, z), kRadius, kPatch,
+                                                        0, Vek2PI, -kLength, kLength);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, cone, imported, VekSkillRunNow));
+  ASSERT_TRUE(op->NextSurface());
+  short *senses = nullptr, onFirst = 0, onSecond = 0;
+  const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond);
+  double border = 0;
+  for (int i = 1; i <= edges.Size(); ++i)
+    border += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edges[i]))->GetLength();
+  EXPECT_NEAR(border, 2 * kLength + kRadius * kPatch, 1e-3);
+  EXPECT_FALSE(op->NextSurface());
+}

@@ -436,3 +436,20 @@ TEST(CoaxialSurfaces, WhatFitsIntoAPipeTouchesItAlsoAHairAside) {
       }
   }
 }
+
+// Two vases that were turned all around are one up to where the profile of the second one was widened.
+TEST(CoaxialSurfaces, VasesShareTheirFoot) {
+  const TestModel m;
+  VekSurface* vases[2];
+  for (const int i : {0, 1}) {
+    const double radii[] = {8, 12, 9, 13, 10, 8};
+    VekMathSetOfPoints poles(6);
+    for (int k = 0; k < 6; ++k) poles.Set(k, VekMathPoint(radii[k] + (k < 3 ? 0 : 4 * i), 0, 5 * k));
+    VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2, 3, 4}), 0, poles, nullptr);
+    vases[i] = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  }
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, vases[0], vases[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+}
