@@ -104,14 +104,26 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
     if (stretch.low == 0 && stretch.high == end_[a]) lines_.push_back({Touch, false, {from}});
     return;
   }
-  const bool isSeam = isBorder && VekHoldsBetween([&](double share) {  // told from the other side
-                        const Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)};
-                        Place twin = at;
-                        twin[f] = stretch.line == 0 ? end_[f] : 0;
-                        return (IsOnStretch(twin) || IsOnGround(twin)) && heights_.GetLength(at, twin) <= resolution_;
-                      });
+  const auto isSeam = [&](double low, double high) {  // told from the other side
+    return isBorder && VekHoldsBetween([&](double share) {
+             Place at = from, twin;
+             at[a] = std::lerp(low, high, share), twin = at;
+             twin[f] = stretch.line == 0 ? end_[f] : 0;
+             return (IsOnStretch(twin) || IsOnGround(twin)) && heights_.GetLength(at, twin) <= resolution_;
+           });
+  };
+  std::vector<Line> parts;
+  for (double low = stretch.low, high; low < stretch.high; low = high) {  // from patch to patch
+    high = std::min(std::floor(low) + 1, stretch.high);
+    if (isSeam(low, high)) continue;
+    from[a] = low, to[a] = high;
+    if (!parts.empty() && parts.back().places[1] == from)
+      parts.back().places[1] = to;
+    else
+      parts.push_back({Border, false, {from, to}});
+  }
   stretches_.push_back(stretch);
-  if (!isSeam) lines_.push_back({Border, false, {from, to}});
+  lines_.insert(lines_.end(), parts.begin(), parts.end());
 }
 
 bool VekSectionBySigns::IsOnStretch(const Place& x) const {
