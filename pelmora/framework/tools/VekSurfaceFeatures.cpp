@@ -205,16 +205,6 @@ std::vector<VekCrease> VekSurfaceFeatures::FindCreases() const {
   return Find(1, [&](const Sides& sides, double) { return sides.HasGap(resolution_) || sides.HasCorner(); });
 }
 
-std::vector<VekCrease> VekSurfaceFeatures::FindFaintCreases() const {
-  if (surface_.GetContinuityAcrossPatches() > 0) return {};
-  return Find(2, [&](const Sides& sides, double width) {
-    constexpr double kRounding = 1e-9;
-    const double jump = (sides.slope[1] - sides.slope[0]).Norm();
-    return !sides.HasGap(resolution_) && !sides.HasCorner() && jump > kRounding * sides.GetSpeed() &&
-           jump > (sides.bend[0].Norm() + sides.bend[1].Norm()) * width;
-  });
-}
-
 std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfCurvature(double reach) const {
   return Find(2, [&](const Sides& sides, double width) {
     if (sides.HasGap(resolution_) || sides.HasCorner()) return true;
@@ -235,8 +225,8 @@ std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfNormal(double distance) 
   });
 }
 
-std::vector<VekCrease> VekSurfaceFeatures::FindGaps(double length) const {
-  return Find(0, [&](const Sides& sides, double) { return sides.HasGap(length); });
+std::vector<VekCrease> VekSurfaceFeatures::FindGaps() const {
+  return Find(0, [&](const Sides& sides, double) { return sides.HasGap(resolution_); });
 }
 
 // --- Poles and seams

@@ -43,9 +43,6 @@ class VekSurfaceFeatures {
   // Lines at which tangent planes or speeds jump: any curve that is followed in the parameter plane turns there at
   // once.
   std::vector<VekCrease> FindCreases() const;
-  // Lines at which tangent planes jump by less than that, between parts that are not bent across them: all turning of
-  // finely divided land happens there.
-  std::vector<VekCrease> FindFaintCreases() const;
   // The same, and where curvatures jump as well: what depends on the normal turns there. `reach` is how far from the
   // surface the places are that the caller looks for, if they are on its normals: the farther, the more a jump turns
   // their feet.
@@ -53,8 +50,7 @@ class VekSurfaceFeatures {
   // At which points on the normals, at a distance from the surface, lie more than the resolution apart on both sides.
   std::vector<VekCrease> FindCreasesOfNormal(double distance) const;
   // At which the surface itself is torn by more than the resolution, as offsets are at creases.
-  std::vector<VekCrease> FindGaps() const { return FindGaps(resolution_); }
-  std::vector<VekCrease> FindGaps(double length) const;  // by more than a length
+  std::vector<VekCrease> FindGaps() const;
 
   // --- Poles: lines of constant k that are one point. A surface that is narrow everywhere has no poles.
   bool IsPole(int k, bool isHigh) const { return isPole_[k][isHigh]; }  // a border
