@@ -257,7 +257,8 @@ std::vector<VekClash2DPenetrationSearch::Contact> VekClash2DPenetrationSearch::G
     for (Touch& touch : touches) {
       if (!touch.IsExact()) continue;
       const VekMathVector2D chord = touch.move[1] - touch.move[0];
-      touch.KeepPart((way.move - touch.move[0]) * chord / chord.SquareNorm());
+      const double square = chord.SquareNorm();  // 0 for two corners
+      if (square > 0) touch.KeepPart((way.move - touch.move[0]) * chord / square);
       add(touch);
     }
   }

@@ -812,6 +812,28 @@ TEST(ClashDepth, PartsForksAtEachCrossing) {
   for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(depths[i], expected[i], 1e-6);
 }
 
+// At the end of a way, a corner of one comb may lie on a corner of the other one.
+TEST(ClashDepth, TellsWaysUpToACorner) {
+  const Polygon combs[2] = {
+      {{17, 4}, {0, 4},  {0, -6}, {1, -6}, {1, 0},   {4, 0},   {4, -6}, {5, -6}, {5, 0},   {8, 0},
+       {8, -6}, {9, -6}, {9, 0},  {12, 0}, {12, -6}, {13, -6}, {13, 0}, {16, 0}, {16, -6}, {17, -6}},
+      {{6, 20}, {6, 18}, {17, 18}, {17, 15}, {6, 15}, {6, 13}, {17, 13}, {17, 10}, {6, 10},  {6, 8},
+       {17, 8}, {17, 5}, {6, 5},   {6, 3},   {17, 3}, {17, 0}, {6, 0},   {6, -2},  {27, -2}, {27, 20}}};
+  for (const int first : {0, 1}) {
+    ClashBodies model;
+    auto clash = model.Make();
+    for (const int k : {first, 1 - first}) clash->AddBody(model.MakeBody(combs[k]), k, nullptr, 0, true);
+    clash->Run();
+    bool isPastCorner = false;
+    for (clash->BeginningRegion(); clash->NextRegion();)
+      for (const Way& way : TellWays(*clash)) {
+        EXPECT_TRUE(std::isfinite(way.depth) && std::isfinite(way.move.Norm()));
+        isPastCorner |= std::abs(way.depth - std::hypot(1, 2)) < 1e-6;
+      }
+    EXPECT_TRUE(isPastCorner);
+  }
+}
+
 // Two teeth of a rake lie in a slope, and a needle stands just above it. The way off the post beside them leads a
 // little upwards: the needle would reach into the slope by 0.005, and what it had there is none of the overlaps beside
 // it.
