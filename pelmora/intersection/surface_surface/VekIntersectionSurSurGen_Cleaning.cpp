@@ -247,7 +247,22 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
       if ((k < crossings || curve.GetCreatorFlag() == CurveOnBorder) &&
           std::ranges::none_of(byPlace.Find([&](const auto& reach) { return end.MayLieIn(reach); }), passes))
         continue;
-      if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
+      if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) {
+        StoreCurveSolution(rest.release());
+        // Lines between patches have their arcs from the start, and so have the sides of a surface, which may go on
+        // beyond an area.
+      } else if (curve.IsCrease() || (curve.GetCreatorFlag() == CurveOnBorder && !VekIsInnerBorder(curve))) {
+        double first[4], last[4];
+        curve.GetExtremities(first, last);
+        int constant = 0;
+        while (constant < 4 && first[constant] != last[constant]) ++constant;
+        std::unique_ptr<VekSurSurResultCurve> parts[2];
+        if (constant == 4 || !FollowParts(state_->pair, curve, constant, here, parts)) continue;
+        for (const auto& part : parts)
+          if (curve.IsCrease()) part->SetCrease();
+        state_->curves[i] = VekSurSurCurveRef(parts[0].release());
+        StoreCurveSolution(parts[1].release());
+      }
     }
   // Where a curve crosses a seam at next to no angle, the marches on both sides of it run past the crossing.
   if (state_->curves.size() > before || !acrossSeams) CleanCurveSolutions(acrossSeams);

@@ -9,9 +9,12 @@
 #include <vector>
 
 #include "FreeForms.h"
+#include "MakeKnots.h"
 #include "VekEdgeCurve.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
@@ -149,4 +152,33 @@ TEST(TwoFreeForms, OnlyCurvesInTheSearchBoxAreTold) {
     ASSERT_EQ(inBox.lengths.size(), x < 50 ? 1U : 0U);
     for (const double length : inBox.lengths) EXPECT_NEAR(length, whole.lengths[0], 2e-3);
   }
+}
+
+// Level ground has a pit, and a sheet lies on it. Curves around the pit lead along lines between patches, of which only
+// parts bound what both share.
+TEST(TwoFreeForms, GroundAroundAPitIsShared) {
+  constexpr int kPoles = 8, kPieces = 6;
+  constexpr double kStep = 10, kDepth = 10;
+  for (const auto& [i, j] : {std::pair(1, 1), {2, 3}, {4, 5}})
+    for (const bool isExchanged : {false, true}) {
+      SCOPED_TRACE(testing::Message() << i << ", " << j << (isExchanged ? ", exchanged" : ""));
+      const Model m;
+      VekMathGridOfPoints poles(kPoles, kPoles), corners(2, 2);
+      for (int a = 0; a < kPoles; ++a)
+        for (int b = 0; b < kPoles; ++b) {
+          const bool isInPit = (a == i || a == i + 1) && (b == j || b == j + 1);
+          poles(a, b) = VekMathPoint(kStep * a, kStep * b, isInPit ? -kDepth : 0);
+        }
+      for (const int a : {0, 1})
+        for (const int b : {0, 1}) corners(a, b) = VekMathPoint(1000 * a - 500, 1000 * b - 500, 0);
+      std::vector<double> values;
+      for (int k = 0; k <= kPieces; ++k) values.push_back(k);
+      const VekKnotVector knots = MakeKnots(2, values), line = MakeKnots(1, {0, 1});
+      VekSurface* const ground = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+      VekSurface* const sheet = m.factory->CreateNurbsSurface(line, line, 0, corners, nullptr);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isExchanged ? sheet : ground, isExchanged ? ground : sheet, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    }
 }
