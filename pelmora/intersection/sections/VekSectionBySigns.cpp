@@ -94,8 +94,9 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   }
   FindContacts(section.GetDips());
   std::vector<std::pair<Place, size_t>> cuts;
-  const auto isHalf = [&](const Place& x) {  // behind the side of a patch there may be none
-    return x[0] == std::floor(x[0]) || x[1] == std::floor(x[1]);
+  const auto isHalf = [&](const Place& x) {
+    return heights_.IsOnBorder(x) || std::ranges::binary_search(creases_[0], x[0]) ||
+           std::ranges::binary_search(creases_[1], x[1]);
   };
   for (const Place& saddle : saddles_) cuts.emplace_back(saddle, isHalf(saddle) ? 2 : 3);
   for (const Line& line : lines_)
