@@ -265,18 +265,21 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
     while (isCut[1] && i < j && getExcess(stops[j]) > most) --j;
     const auto findEnd = [&](const Stop& inside, const Stop& outside) {
       const auto find = [&](double s) { return FindOnLine(inside, outside, s, course); };
-      const auto eval = [&](double s, double& beyond) {
-        beyond = getExcess(MakeStop(find(s), inside.on)) - most;
-        if (std::abs(beyond) <= rounding) beyond = 0;
-        return true;
-      };
-      double ends[2];
-      eval(0, ends[0]), eval(1, ends[1]);
-      if (ends[0] < -heights_.GetHair() && ends[1] > 0)
-        return find(VekFindSignChange({0, ends[0]}, {1, ends[1]}, eval));
-      // Along a limit, the excess does not tell how far it is to the end.
-      return find(
-          VekBisect<40>(0, 1, [&](double s) { return getExcess(MakeStop(find(s), inside.on)) <= most; }).inside);
+      double end = 1;
+      for (const size_t k : {0, 1}) {  // one by one: beside one limit, nothing tells how far the other one is
+        const double from = GetExcess(window, inside, k) - most, to = GetExcess(window, outside, k) - most;
+        if (runsAlong[k] || to <= rounding) continue;
+        const auto eval = [&](double s, double& beyond) {
+          beyond = GetExcess(window, MakeStop(find(s), inside.on), k) - most;
+          if (std::abs(beyond) <= rounding) beyond = 0;
+          return true;
+        };
+        double beyond;
+        end = std::min(end, from < -heights_.GetHair()  // else it may run along the limit first
+                                ? VekFindSignChange({0, from}, {1, to}, eval)
+                                : VekBisect<40>(0, 1, [&](double s) { return eval(s, beyond) && beyond <= 0; }).inside);
+      }
+      return find(end);
     };
     end = j + 1;
     std::vector<Place> part;
