@@ -42,7 +42,8 @@ class VekSectionBySigns {
   using Stretch = VekSectionLines::Stretch;
   struct Cell {  // in which the distance has a least value near the plane
     Place low, high;
-    double bend = 0;  // the greatest one of the distance there
+    double bend = 0;      // the greatest one of the distance there
+    bool isRest = false;  // of a contact, behind a line that crosses it
   };
   struct Shape;  // of the distance in a cell
 
@@ -73,7 +74,8 @@ class VekSectionBySigns {
   // --- Contacts
   struct Known;  // contacts, and lines along which the surface passes the plane
   void FindContacts(const std::vector<Place>& dips);
-  void FindContact(const Cell& cell, Known& known, double beside = 1);
+  void FindContact(const Cell& cell, Known& known);
+  void GoOnBehindChain(Known& known, const std::vector<Place>& places);
   bool IsOnContact(const Known& known, const Place& x) const;
   bool IsOnChain(const Known& known, const Place& x) const;
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too

@@ -219,8 +219,7 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
   }
 }
 
-// `beside`: so many times its size away from its middle, a contact is taken for that of the cell.
-void VekSectionBySigns::FindContact(const Cell& cell, Known& known, double beside) {
+void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const Place &low = cell.low, &high = cell.high;
   const bool isFromTouch = low == high && cell.bend == 0;
   const bool isHidden = low == high && !isFromTouch;  // the deepest place of a part that cannot be seen
@@ -243,19 +242,9 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known, double besid
     return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
            stretch.low <= high[1 - f];
   };
-  constexpr double kInCell = 0.49;
-  if (std::ranges::any_of(stretches_, isThere)) return;
-  if (known.chains.HasNear(x, passesWithin(kInCell))) {  // it may cross a floor, which has a contact on each side then
-    constexpr double kLeastPart = 0.1;                   // of a patch
-    const size_t d = high[0] - low[0] > high[1] - low[1] ? 0 : 1;
-    for (const bool isSecond : {false, true}) {
-      Cell half = cell;
-      (isSecond ? half.low : half.high)[d] = 0.5 * (low[d] + high[d]);
-      if (half.high[d] - half.low[d] >= kLeastPart) FindContact(half, known, kInCell);
-    }
+  if (std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
+      known.chains.HasNear(x, passesWithin(0.49)) || (isFromTouch && IsKnown(known, x)))
     return;
-  }
-  if (known.contacts.HasNear(x, passesWithin(beside)) || (isFromTouch && IsKnown(known, x))) return;
   VekValley valley(
       heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_, isHidden);
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
@@ -265,13 +254,14 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known, double besid
     return;
   }
   if (!hasFloor || IsKnown(known, x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
+  const auto isWithin = [&](double distance) {
+    return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
+  };
+  if (cell.isRest && known.chains.HasNear(x, isWithin(valley.GetReach()))) return;  // behind that it is another one
   // Where it has passed the plane there are lines around, unless they were hidden.
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed()) return;
   VekValley::Contact contact = valley.Follow(x);
-  const auto isWithin = [&](double distance) {
-    return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
-  };
   for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
     std::reverse(contact.places.begin(), contact.places.end());
     const auto start = std::ranges::find(contact.places, x);
@@ -294,7 +284,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known, double besid
                      });
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
-  if (contact.isLine && !isAcross && length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
+  if (contact.isLine && !isAcross && !cell.isRest &&
+      length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
     contact = {false, false, {x}, contact.floor};
     const auto isBeside = isWithin(valley.GetWidth());
     if (known.chains.HasNear(x, isBeside) || known.contacts.HasNear(x, isBeside) ||
@@ -308,6 +299,24 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known, double besid
   // At a pole the surface leaves the plane slowly by its parameters alone.
   if (contact.isLine || (std::abs(Eval(x)) <= near_ && !known.chains.HasNear(x, isWithin(2 * resolution_))))
     lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
+  for (int end = 0; end < 2 && contact.isLine; ++end) {
+    GoOnBehindChain(known, contact.places);
+    std::reverse(contact.places.begin(), contact.places.end());
+  }
+}
+
+// Where a line crosses a contact, the rest of that leads on from there towards the border.
+void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& places) {
+  const Place end = places.back(), last = places[places.size() - 2];
+  if (heights_.IsOnBorder(end) || !IsOnChain(known, end)) return;
+  double way = HUGE_VAL;
+  for (const size_t d : {0, 1})
+    if (end[d] != last[d]) way = std::min(way, ((end[d] > last[d] ? end_[d] : 0) - end[d]) / (end[d] - last[d]));
+  if (way == HUGE_VAL) return;
+  for (const double share : {0.5, 1.}) {
+    const Place x{end[0] + share * way * (end[0] - last[0]), end[1] + share * way * (end[1] - last[1])};
+    if (std::abs(Eval(x)) <= near_) FindContact({x, x, 0, true}, known);
+  }
 }
 
 void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {

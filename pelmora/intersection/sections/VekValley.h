@@ -26,6 +26,7 @@ class VekValley {
   // where there is none within the resolution.
   bool Begin(Place& x, const Place& near);
   double GetWidth() const { return width_; }  // of the floor there, as far as heights hardly differ
+  double GetReach() const { return reach_; }  // so far around it the surface has clearly left the plane
 
   double GetHeight(const Place& x) const { return side_ * heights_.Eval(x); }  // positive on the side of the surface
 
