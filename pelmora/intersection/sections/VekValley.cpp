@@ -347,9 +347,10 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   if (all < kShortest * resolution_) return pit;
   if (parts && most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all &&
       pit.floor.size() == places.size()) {
-    pit.isSlow = IsSlow(pit.places[0], places);
-    std::reverse(places.begin(), places.end());
-    pit.isSlow = pit.isSlow || IsSlow(pit.places[0], places);
+    for (const End end : ends) {
+      pit.isSlow = pit.isSlow || (leaves(end) && IsSlow(pit.places[0], places));
+      std::reverse(places.begin(), places.end());
+    }
     return pit;
   }
   // It ends where it begins to rise, not where it has left the plane. Where it becomes two lines, it begins to dip.
