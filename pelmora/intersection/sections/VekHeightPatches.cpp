@@ -384,7 +384,7 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
 VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(Place x) const {
   for (const size_t d : {0, 1}) {
     const double end = static_cast<double>(pieces_[d].size());
-    if (isClosed_[d] && (x[d] < 0 || x[d] > end)) x[d] += x[d] < 0 ? end : -end;
+    if (isClosed_[d] && (x[d] < 0 || x[d] > end)) x[d] -= end * std::floor(x[d] / end);
   }
   return x;
 }

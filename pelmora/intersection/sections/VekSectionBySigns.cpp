@@ -412,7 +412,8 @@ bool VekSectionBySigns::IsClearFarther(const std::vector<Place>& places) const {
   const auto findSide = [&](double sense) {
     double last = 0;
     for (double way = resolution_;; way *= 2) {
-      const Place there{middle[0] + sense * way * across[0], middle[1] + sense * way * across[1]};
+      const Place there =
+          heights_.GoOnBehindSeam({middle[0] + sense * way * across[0], middle[1] + sense * way * across[1]});
       if (!heights_.IsInside(there)) return 0;
       const double height = Eval(there);
       if (height * last < 0) return 0;
@@ -439,8 +440,9 @@ bool VekSectionBySigns::IsInSpot(const std::vector<Place>& places) const {
     for (const double way : {0.1 * length, 0.4 * length, length})
       for (int i = 0; i < kDirections; ++i) {
         const double angle = i * Vek2PI / kDirections, u = way * std::cos(angle), v = way * std::sin(angle);
-        Place there;
-        for (const size_t d : {0, 1}) there[d] = std::clamp(x[d] + u * along[d] + v * across[d], 0., end_[d]);
+        Place there =
+            heights_.GoOnBehindSeam({x[0] + u * along[0] + v * across[0], x[1] + u * along[1] + v * across[1]});
+        for (const size_t d : {0, 1}) there[d] = std::clamp(there[d], 0., end_[d]);
         if (std::abs(Eval(there)) > resolution_) return false;
       }
     return true;
