@@ -272,9 +272,11 @@ void VekLevelPatches::FindLevelSides() {
   std::vector<Side> sides;
   VisitSides([&](int fixed, const int* i, const int* j) {
     constexpr double kTyped = 0.125;  // in resolutions: so much off are sides that were written with few decimals
-    double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0, hair = kTyped * resolution_;
+    const bool isExact = !heights_.IsFreeForm() && heights_.GetCutter().GetKind() != VekCuttingSurface::Flat;
+    const double typed = isExact ? heights_.GetLeast() : kTyped * resolution_;
+    double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0, hair = typed;
     for (const int k : {0, 1})  // all times the weight
-      if (IsNear(i[k], j[k])) hair = std::min(hair, kTyped * resolution_ * heights_.GetLeastWeight(i[k], j[k]));
+      if (IsNear(i[k], j[k])) hair = std::min(hair, typed * heights_.GetLeastWeight(i[k], j[k]));
     for (const int k : {0, 1}) {
       if (!IsNear(i[k], j[k])) {
         if (IsInside(i[k], j[k])) return;  // it leads away from the plane
