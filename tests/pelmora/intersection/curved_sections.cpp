@@ -9,6 +9,7 @@
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -17,6 +18,7 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
@@ -168,6 +170,37 @@ TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
       EXPECT_EQ(uncut->GetNumberOfCurves(), slant > 0 ? 5 : 3);
     }
   }
+}
+
+// One pipe crosses another one so flatly that their lines run along the seams of both, up to its ends.
+TEST(CurvedSections, RunBesideASeamUpToALimit) {
+  const TestModel m;
+  constexpr double kAngle = 1.3e-4, kLength = 1300;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), slant(0, std::sin(kAngle), std::cos(kAngle));
+  VekSurface *const pipe = m.factory->CreateCylinder(VekMathAxis({}, x, y, z), 1, -kLength, kLength, 0, Vek2PI),
+                    *const other = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 0.4), x, slant ^ x, slant),
+                                                             1, -4 * kLength, 4 * kLength, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, pipe, other, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve())
+    length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+  EXPECT_NEAR(length, 4 * kLength + Vek2PI, 0.1);
+}
+
+// A ring that was turned touches a pipe on its seam, where its profile closes.
+TEST(CurvedSections, TouchATurnedRingOnItsSeam) {
+  const TestModel m;
+  const VekMathVector x(0.8, 0, -0.6), y(0, 1, 0), z(0.6, 0, 0.8);
+  VekSurface* const pipe =
+      m.factory->CreateCylinder(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 35, -100, 100, 0, Vek2PI);
+  VekCircle* const profile = m.factory->CreateCircle(10, VekMathPlane(VekMathPoint() + 25 * x, x, z), 0, Vek2PI);
+  VekSurface* const ring =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis({}, x, y, z), 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, pipe, ring, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPoints(), 2);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
 }
 
 // Between the two seams lies a short part of the line.

@@ -1296,24 +1296,22 @@ TEST(Contacts, LineFromAPlotToAFork) {
 // That hides neither line.
 TEST(Contacts, NestedPipesThatCrossByAHair) {
   const TestModel m;
-  constexpr double kLength = 500, kHair = 1e-4;
-  for (const double angle : {0.5, 2., 4.}) {
-    const auto makePipe = [&](double radius, double away) {
-      return m.factory->CreateCylinder(
-          VekMathAxis(VekMathPoint(away * std::cos(angle), away * std::sin(angle), 0), VekMathVector(1, 0, 0),
-                      VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
-          radius, 0, kLength, 0, Vek2PI);
-    };
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, makePipe(1000, 0), makePipe(990, 10 + kHair), VekSkillRunNow));
-    int lines = 0;
-    while (op->NextCurve()) {
-      const std::unique_ptr<VekCrvLengths> measured(
-          VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
-      lines += std::fabs(measured->GetCurveLength() - kLength) < 1e-3;
+  constexpr double kLength = 500;
+  const struct { double outer, inner, hair; } cases[] = {{1000, 990, 1e-4}, {10, 9, 5e-4}};
+  for (const auto& [outer, inner, hair] : cases)
+    for (const double angle : {0., 0.5, 2., 4.}) {  // the first one is that of both seams
+      const auto makePipe = [&](double radius, double away) {
+        return m.factory->CreateCylinder(
+            VekMathAxis(VekMathPoint(away * std::cos(angle), away * std::sin(angle), 0), VekMathVector(1, 0, 0),
+                        VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+            radius, 0, kLength, 0, Vek2PI);
+      };
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, makePipe(outer, 0), makePipe(inner, outer - inner + hair), VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0) << outer << ", " << angle;
+      EXPECT_EQ(op->GetNumberOfCurves(), 2) << outer << ", " << angle;
+      while (op->NextCurve()) EXPECT_NEAR(GetLength(*op), kLength, 1e-3) << outer << ", " << angle;
     }
-    EXPECT_EQ(lines, 2) << angle;
-  }
 }
 
 // A crease of the land lies in the plane. At either end one side of it is level: both sides together show whether the
@@ -1553,17 +1551,20 @@ TEST(Contacts, AreNoneWhereAShallowValleyHasAShore) {
 // Ground touches a plane along a line, and lies above it on one side of another line and below on the other.
 TEST(Contacts, GoOnBehindALineThatCrossesThem) {
   const TestModel m;
-  constexpr double kSize = 40, kBank = 15;
+  constexpr double kSize = 40;
   VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
   plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
-  for (const double floor : {17., 20.})
+  const struct {
+    double floor, bank, flatness;
+  } cases[] = {{17, 15, 1000}, {20, 15, 1000}, {20, 37.3, 10000}};  // the last one has a short rest on flat ground
+  for (const auto& [floor, bank, flatness] : cases)
     for (const int places : {4, 8}) {  // the former gives one patch
-      SCOPED_TRACE(testing::Message() << floor << ", " << places << " places");
+      SCOPED_TRACE(testing::Message() << floor << ", " << bank << ", " << places << " places");
       VekSurface* const ground = MakeSplineSurface(
           m.factory,
-          [&](double u, double v) {
+          [&, floor = floor, bank = bank, flatness = flatness](double u, double v) {
             const double x = kSize * u, y = kSize * v;
-            return VekMathPoint(x, y, (x - floor) * (x - floor) * (y - kBank) / 1000);
+            return VekMathPoint(x, y, (x - floor) * (x - floor) * (y - bank) / flatness);
           },
           kSize, kSize, places, places);
       const std::unique_ptr<VekIntersectionSurSur> op(
