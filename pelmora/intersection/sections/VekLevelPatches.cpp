@@ -272,8 +272,7 @@ void VekLevelPatches::FindLevelSides() {
   std::vector<Side> sides;
   VisitSides([&](int fixed, const int* i, const int* j) {
     constexpr double kTyped = 0.125;  // in resolutions: so much off are sides that were written with few decimals
-    const bool isExact = !heights_.IsFreeForm() && heights_.GetCutter().GetKind() != VekCuttingSurface::Flat;
-    const double typed = isExact ? heights_.GetLeast() : kTyped * resolution_;
+    const double typed = heights_.IsExact() ? heights_.GetLeast() : kTyped * resolution_;
     double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0, hair = typed;
     for (const int k : {0, 1})  // all times the weight
       if (IsNear(i[k], j[k])) hair = std::min(hair, typed * heights_.GetLeastWeight(i[k], j[k]));
