@@ -185,7 +185,7 @@ void Fitter::Fit(Patch& patch) const {
 
 bool Fitter::Run() {
   constexpr size_t kMostPatches = 1 << 14;
-  constexpr int kMostRounds = 8;
+  constexpr int kMostRounds = 14;
   if (!patches_.empty()) ChooseDegrees(patches_[patches_.size() / 2]);
   for (int round = 0; round < kMostRounds && patches_.size() < kMostPatches; ++round) {
     for (Patch& patch : patches_)
