@@ -76,6 +76,7 @@ class VekSectionBySigns {
   void FindContacts(const std::vector<Place>& dips);
   void FindContact(const Cell& cell, Known& known);
   void GoOnBehindChain(Known& known, const std::vector<Place>& places);
+  bool IsCreaseBetween(const Place& x, const Place& other) const;  // or in one of them
   bool IsOnContact(const Known& known, const Place& x) const;
   bool IsOnChain(const Known& known, const Place& x) const;
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too

@@ -1,6 +1,7 @@
 // Where the surface comes near the plane and leaves it again, and where lines end on others.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -129,6 +130,13 @@ struct VekSectionBySigns::Known {
   LinesByPatch contacts, chains;
 };
 
+bool VekSectionBySigns::IsCreaseBetween(const Place& x, const Place& other) const {
+  return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {
+    const auto next = std::ranges::lower_bound(creases_[d], std::min(x[d], other[d]));
+    return next != creases_[d].end() && *next <= std::max(x[d], other[d]);
+  });
+}
+
 // Whether a place on a floor belongs to a known contact, or lies farther on. All of it may keep off the plane.
 bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
   return known.contacts.HasNear(x, [&](const auto& line) {
@@ -138,12 +146,13 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
     const bool isStart = foot.chord == 0 && foot.share == 0;
     if (line.isPit || count == 1 || (!isStart && (foot.chord + 2 < count || foot.share < 1))) return false;
     constexpr double kAhead = 0.9;  // a cosine
+    const Place& last = line.places[isStart ? 0 : count - 1];
     const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
     const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
     return way * on >= kAhead * way.Norm() * on.Norm() && VekHoldsBetween([&](double s) {
              return std::abs(Eval({std::lerp(x[0], foot.x[0], s), std::lerp(x[1], foot.x[1], s)})) <= near_;
            }) &&
-           !IsOnChain(known, line.places[isStart ? 0 : count - 1]);  // behind that, another one begins
+           !IsCreaseBetween(x, last) && !IsOnChain(known, last);  // behind these, another one begins
   });
 }
 
@@ -234,7 +243,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return [&, cells](const KnownLine& line) {
       const Place foot = FindFoot(heights_, line, x).x;
       return std::abs(foot[0] - x[0]) <= cells * (high[0] - low[0]) &&
-             std::abs(foot[1] - x[1]) <= cells * (high[1] - low[1]);
+             std::abs(foot[1] - x[1]) <= cells * (high[1] - low[1]) && !IsCreaseBetween(x, foot);
     };
   };
   const auto isThere = [&](const Stretch& stretch) {
