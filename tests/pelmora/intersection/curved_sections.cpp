@@ -172,6 +172,29 @@ TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
   }
 }
 
+// A sheet is level where a pipe lies on it, but has a crease across that line, as it is bent farther on.
+TEST(CurvedSections, TouchASheetOnBothSidesOfACrease) {
+  const TestModel m;
+  constexpr double kPatch = 10, kRadius = 4;
+  VekMathGridOfPoints corners(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) corners(i, j) = VekMathPoint(i * kPatch, j * kPatch, i == 2 && j == 2 ? kPatch : 0);
+  const VekKnotVector knots = MakeKnots(1, {0, kPatch, 2 * kPatch});
+  VekSurface *const sheet = m.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr),
+                    *const pipe = m.factory->CreateCylinder(
+                        VekMathAxis(VekMathPoint(kPatch / 2, 0, kRadius), VekMathVector(1, 0, 0),
+                                    VekMathVector(0, 0, -1), VekMathVector(0, 1, 0)),
+                        kRadius, -kPatch, 3 * kPatch, 0, Vek2PI);
+  for (VekSoftwareConfiguration* const rules : {m.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, rules, pipe, sheet, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, 2 * kPatch, 1e-3);
+  }
+}
+
 // One pipe crosses another one so flatly that their lines run along the seams of both, up to its ends.
 TEST(CurvedSections, RunBesideASeamUpToALimit) {
   const TestModel m;
