@@ -93,6 +93,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
     for (const double line : creases_[fixed]) FindTouchesOnBorder(fixed, static_cast<int>(line));
   }
   FindContacts(section.GetDips());
+  if (heights_.ReachesTip()) LeaveOutOtherHalf();
   std::vector<std::pair<Place, size_t>> cuts;
   const auto isHalf = [&](const Place& x) {
     return heights_.IsOnBorder(x) || std::ranges::binary_search(creases_[0], x[0]) ||
@@ -113,6 +114,8 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   FollowGround();
 }
 
+static constexpr double kBesideTip = 30;  // in resolutions
+
 // Lines end in the tip of a cone if it lies on the surface, and those of its other half are none.
 void VekSectionBySigns::EndAtTip() {
   const VekCuttingSurface& cone = heights_.GetCutter();
@@ -124,9 +127,8 @@ void VekSectionBySigns::EndAtTip() {
     std::vector<std::vector<Place>> parts(1);
     bool isBehind = false;
     for (const Place& x : chain.places) {
-      constexpr double kBeside = 30;  // in resolutions
       const VekMathPoint at = heights_.EvalPoint(x);
-      const bool isBeside = place && at.DistanceTo(tip) <= kBeside * resolution_;
+      const bool isBeside = place && at.DistanceTo(tip) <= kBesideTip * resolution_;
       const bool hasPassed = place && !parts.back().empty() && isBehind != cone.IsBehindTip(at);
       isBehind = cone.IsBehindTip(at);
       if (isBeside || hasPassed) {
@@ -149,6 +151,22 @@ void VekSectionBySigns::EndAtTip() {
         kept.push_back({std::move(part), isClosed});
   }
   chains_ = std::move(kept);
+}
+
+// Contacts and borders that lie on the other half of a cone are none, either: they would hide that its tip touches.
+void VekSectionBySigns::LeaveOutOtherHalf() {
+  const VekCuttingSurface& cone = heights_.GetCutter();
+  const auto isThere = [&](const Place& x) {
+    const VekMathPoint at = heights_.EvalPoint(x);
+    return cone.IsBehindTip(at) || at.DistanceTo(cone.GetFrame()[0].GetOrigin()) <= kBesideTip * resolution_;
+  };
+  std::erase_if(lines_,
+                [&](const Line& line) { return line.kind != Touch && std::ranges::all_of(line.places, isThere); });
+  std::erase_if(stretches_, [&](const Stretch& s) {
+    const double line = s.line;
+    return s.fixed == 0 ? isThere({line, s.low}) && isThere({line, s.high})
+                        : isThere({s.low, line}) && isThere({s.high, line});
+  });
 }
 
 // --- Places at which the distance stands still

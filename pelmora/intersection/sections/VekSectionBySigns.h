@@ -48,6 +48,7 @@ class VekSectionBySigns {
   struct Shape;  // of the distance in a cell
 
   void EndAtTip();
+  void LeaveOutOtherHalf();
 
   // --- Places at which the distance stands still
   void FindStillPlaces();
