@@ -64,6 +64,8 @@ VekSurLimits GetReachedPart(const VekSurSurPair& pair, int cutter) {
   return VekGetFacingPart(surface, VekGetSearchedPart(surface, pair.limits[1 - cutter]), reached);
 }
 
+constexpr double kBeside = 3;  // in resolutions: what is left of a line may be as long as one
+
 bool HasEndNear(const Curves& curves, const VekMathPoint& place, double distance) {
   return std::ranges::any_of(curves, [&](const auto& curve) {
     VekMathPoint ends[2];
@@ -133,6 +135,24 @@ bool VekIntersectionSurSurGen::ComputeSectionInParts() {
     state_->points.clear(), state_->regions.clear(), state_->curves.clear();
     return false;
   }
+  // Parts may meet in a tip: each of them tells that it is touched, or that something ends there.
+  std::vector<VekMathPoint> told;
+  const auto addEnds = [&](VekSurSurResultCurve& curve) {
+    VekMathPoint ends[2];
+    curve.GetExtremityPoints3D(ends[0], ends[1]);
+    told.insert(told.end(), ends, ends + 2);
+  };
+  for (const VekSurSurCurveRef& curve : state_->curves) addEnds(*curve.Get());
+  for (const auto& region : state_->regions)
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) addEnds(*region->GetEdge(i));
+  std::erase_if(state_->points, [&](const auto& point) {
+    const VekSurSurPair& last = RequirePair();
+    const VekMathPoint at = last.EvalPoint(point->GetUVRSPtr());
+    const bool isTold = std::ranges::any_of(
+        told, [&](const VekMathPoint& other) { return other.DistanceTo(at) <= kBeside * last.resolution; });
+    told.push_back(at);
+    return isTold;
+  });
   return true;
 }
 
@@ -165,7 +185,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   std::vector<VekSectionBySigns::Line> lines = section.GetLines();
   std::vector<VekSectionFaces::Face> faces;
   if (!VekSectionFaces(state_->pair, cutter, section, curves).Make(faces, lines, touches)) return false;
-  const double beside = 3 * pair.resolution;  // what is left of a line may be as long as the resolution
+  const double beside = kBeside * pair.resolution;
   Curves found = MakeCurves(lines, section.GetHeights(), beside, curves, touches, leftovers);
   if (curves.IsLost()) return false;
   if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {

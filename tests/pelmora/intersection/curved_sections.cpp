@@ -320,22 +320,30 @@ TEST(CurvedSections, EndInAPoleBesideAWallAlongTheAxis) {
   EXPECT_FALSE(op->NextCurve());
 }
 
-// A cone stands with its tip on the shoulder of a vase. Behind the tip its other half would lie along the neck, which
-// hides nothing.
-TEST(CurvedSections, TouchTheTipOfAConeOnAShoulder) {
+// A cone touches what was turned with its tip alone. On a shoulder its other half would lie along the neck, which hides
+// nothing. In the waist of an hourglass both parts of that are touched, in one place.
+TEST(CurvedSections, TouchTheTipOfAConeOnce) {
   const TestModel m;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  VekMathSetOfPoints poles(3);
-  poles.Set(0, VekMathPoint(35, 0, 5)), poles.Set(1, VekMathPoint(50, 0, 20)), poles.Set(2, VekMathPoint(50, 0, 40));
-  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2}, {1}), 0, poles, nullptr);
-  VekSurface *const vase = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI),
-                    *const cone = m.factory->CreateCone(VekMathAxis(poles[1], y, z, x), 0, VekPI / 4, 0, Vek2PI, 0, 40);
-  for (const bool isSwapped : {false, true}) {
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, isSwapped ? cone : vase, isSwapped ? vase : cone, VekSkillRunNow));
-    EXPECT_EQ(op->GetNumberOfPoints(), 1);
-    EXPECT_FALSE(op->NextCurve());
-  }
+  const struct {
+    VekMathPoint profile[3];
+    VekMathAxis axis;
+  } cases[] = {{{{35, 0, 5}, {50, 0, 20}, {50, 0, 40}}, VekMathAxis({50, 0, 20}, y, z, x)},
+               {{{40, 0, 0}, {0, 0, 20}, {40, 0, 40}}, VekMathAxis({0, 0, 20}, x, y, z)}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(&c - cases);
+      VekMathSetOfPoints poles(3);
+      for (int i = 0; i < 3; ++i) poles.Set(i, c.profile[i]);
+      VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2}, {1}), 0, poles, nullptr);
+      VekSurface *const turned =
+                            m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI),
+                        *const cone = m.factory->CreateCone(c.axis, 0, VekPI / 4, 0, Vek2PI, 0, 40);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? cone : turned, isSwapped ? turned : cone, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 1);
+      EXPECT_FALSE(op->NextCurve());
+    }
 }
 
 // A part of a pipe as a free form lies on an exact one that is shorter, and on its seam.
