@@ -193,13 +193,16 @@ bool VekMeetOnCrease(const VekSurSurPair& pair, const VekCrease& crease, const d
   const VekMathVector along = GetUnit(TangentPlane(pair, side, x).slopes[1 - crease.k % 2]);
   const Wedge own = GetWedge(pair, crease, x, along), other = GetOpposite(pair, 1 - side, x, along);
   const VekMathVector apart = other.tip - own.tip;
-  // How far a side reaches from the crease.
-  const auto getWidth = [&](bool isBeyond) {
+  // Whether a side leaves the other surface, however little it rises.
+  const auto leaves = [&](bool isBeyond) {
     const std::vector<double> breaks = pair.FindBreaks(crease.k);
     const auto next = std::ranges::upper_bound(breaks, crease.value);
     const auto last = std::ranges::lower_bound(breaks, crease.value);
-    if (isBeyond ? next == breaks.end() : last == breaks.begin()) return 0.;
-    return std::fabs((isBeyond ? *next : last[-1]) - crease.value) * pair.speed[crease.k];
+    if (isBeyond ? next == breaks.end() : last == breaks.begin()) return false;
+    double y[4];
+    std::copy_n(x, 4, y);
+    y[crease.k] = 0.5 * (crease.value + (isBeyond ? *next : last[-1]));
+    return !pair.Project(side, y);
   };
   constexpr double kLeastSine = 1e-3;
   for (const bool isBeyond : {false, true})
@@ -208,8 +211,8 @@ bool VekMeetOnCrease(const VekSurSurPair& pair, const VekCrease& crease, const d
       const double sine = (a ^ b) * along;
       if (!(std::fabs(sine) >= kLeastSine)) {
         if (a * b < 0) continue;
-        // A wide side leaves the other surface however little it rises.
-        if (!(std::fabs(sine) * getWidth(isBeyond) > pair.resolution)) return false;
+        if (!leaves(isBeyond)) return false;
+        continue;
       }
       // Within the resolution, the sides may cross beside the crease: too far off to be one place with it.
       const double toCrossing[2] = {(apart ^ b) * along / sine, (apart ^ a) * along / sine};

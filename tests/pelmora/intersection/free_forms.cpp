@@ -182,3 +182,37 @@ TEST(TwoFreeForms, GroundAroundAPitIsShared) {
       EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
     }
 }
+
+// A pipe lies along a crease. On one side the sheet is level, on the other one it rises in the middle and crosses the
+// pipe.
+TEST(TwoFreeForms, TouchAlongACrease) {
+  constexpr double kPatch = 10, kLength = 4 * kPatch;
+  for (const bool isExchanged : {false, true}) {
+    const Model m;
+    VekMathGridOfPoints corners(5, 6), poles(9, 2);
+    for (int i = 0; i < 6; ++i)
+      for (int j = 0; j < 5; ++j)
+        corners(j, 5 - i) = VekMathPoint((i - 1) * kPatch, j * kPatch,
+                                         j != 2   ? 0
+                                         : i == 3 ? kPatch
+                                         : i == 4 ? -kPatch
+                                                  : 0);
+    std::vector<double> weights;
+    const double around[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+    for (const int j : {0, 1})
+      for (int i = 0; i < 9; ++i) {
+        poles(i, j) = VekMathPoint(kPatch * (1 + around[i][0]), (2 * j - 0.5) * kLength, kPatch * (1 + around[i][1]));
+        weights.push_back(i % 2 ? std::sqrt(0.5) : 1);
+      }
+    const Answer answer = Meet(m,
+                               m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2, 3, 4}),
+                                                             MakeKnots(1, {0, 1, 2, 3, 4, 5}), 0, corners, nullptr),
+                               m.factory->CreateNurbsSurface(MakeKnots(2, {0, 15, 30, 45, 60}, {2, 2, 2}),
+                                                             MakeKnots(1, {0, 80}), 1, poles, weights.data()),
+                               nullptr, isExchanged);
+    double contact = 0;  // from patch to patch, or farther
+    for (const double length : answer.lengths)
+      if (std::abs(std::remainder(length, kPatch)) < 1e-3) contact += length;
+    EXPECT_NEAR(contact, kLength, 1e-3);
+  }
+}
