@@ -20,6 +20,7 @@
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
@@ -192,6 +193,37 @@ TEST(CurvedSections, TouchASheetOnBothSidesOfACrease) {
     while (op->NextCurve())
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
     EXPECT_NEAR(length, 2 * kPatch, 1e-3);
+  }
+}
+
+// A turned part, imported with four decimals, has a flat flange between two cones. A pipe lies on it, a little off the
+// middle.
+TEST(CurvedSections, TouchAFlangeUpToItsEdge) {
+  const TestModel m;
+  constexpr double kRadius = 10;
+  VekMathSetOfPoints corners(5);
+  for (int i = 0; i < 5; ++i) corners[i] = VekMathPoint(i * kRadius, 0, i < 2 ? 0 : i < 4 ? -kRadius : -3 * kRadius);
+  VekNurbsCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30, 40}), 0, corners, nullptr);
+  const VekSurface* const turned =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurLimits limits = turned->GetLimits();
+  VekNurbsSurface* const part =
+      VekMathNurbsBipar(turned, &limits, turned->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  VekNurbsBiparData data = part->GetDefinition();
+  for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
+  part->SetDefinition(data);
+  for (const double aside : {0.0125, 0.015, 0.02}) {
+    SCOPED_TRACE(aside);
+    const VekMathAxis axis(VekMathPoint(aside, 9.4219, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, -1),
+                           VekMathVector(0, 1, 0));
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, part, m.factory->CreateCylinder(axis, kRadius, -1000, 1000, 0, Vek2PI), VekSkillRunNow));
+    int contacts = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> length(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      contacts += std::abs(length->GetLength() - 10) < 0.01;
+    }
+    EXPECT_EQ(contacts, 2);
   }
 }
 
