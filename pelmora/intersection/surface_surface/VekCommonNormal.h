@@ -35,6 +35,6 @@ bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x);
 // Decides whether the surfaces cross, touch or are apart around the common normal beside a place, also at poles.
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);
 
-// Whether a crease is a curve of its own at a place where it lies on the other surface: on neither side one surface
-// runs along the other. They cross there, or one rests on the other.
+// Whether a crease is a curve of its own at a place where it lies on the other surface: to both sides one surface
+// leaves the other. They cross there, or touch.
 bool VekMeetOnCrease(const VekSurSurPair& pair, const VekCrease& crease, const double* x);
