@@ -314,13 +314,20 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   }
 }
 
-// Where a line crosses a contact, the rest of that leads on from there towards the border.
+// Where a line crosses a contact, the rest of that leads on from there towards the next crease, or the border.
 void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& places) {
   const Place end = places.back(), last = places[places.size() - 2];
   if (heights_.IsOnBorder(end) || !IsOnChain(known, end)) return;
+  const auto getNext = [&](size_t d) {
+    const std::vector<double>& creases = creases_[d];
+    const bool isUp = end[d] > last[d];
+    const auto at = isUp ? std::ranges::upper_bound(creases, end[d]) : std::ranges::lower_bound(creases, end[d]);
+    if (isUp) return at == creases.end() ? end_[d] : *at;
+    return at == creases.begin() ? 0 : at[-1];
+  };
   double way = HUGE_VAL;
   for (const size_t d : {0, 1})
-    if (end[d] != last[d]) way = std::min(way, ((end[d] > last[d] ? end_[d] : 0) - end[d]) / (end[d] - last[d]));
+    if (end[d] != last[d]) way = std::min(way, (getNext(d) - end[d]) / (end[d] - last[d]));
   if (way == HUGE_VAL) return;
   for (const double share : {0.5, 1.}) {
     const Place x{end[0] + share * way * (end[0] - last[0]), end[1] + share * way * (end[1] - last[1])};

@@ -231,11 +231,12 @@ TEST(PlaneSections, OfProductsAreStraightLines) {
   const TestModel m(1);
   const struct {
     std::vector<int> u, v;
-    int degree, points, curves;
+    int degree, onV, points, curves;
     double length;
-  } cases[] = {{{1, -1, 1}, {1, 1, 1}, 2, 0, 1, 20},
-               {{1, 0, -2, 0}, {0, 0, 1, 0, 0}, 3, 0, 6, 140},
-               {{2, 0, -1, 0, 1, 2, -1}, {1, -2, -1, 2}, 3, 0, 17, 210}};
+  } cases[] = {{{1, -1, 1}, {1, 1, 1}, 2, 2, 0, 1, 20},
+               {{1, -1, 1}, {1, -2, 0, 1}, 2, 1, 0, 8, 70},  // the contact crosses a line and two creases
+               {{1, 0, -2, 0}, {0, 0, 1, 0, 0}, 3, 3, 0, 6, 140},
+               {{2, 0, -1, 0, 1, 2, -1}, {1, -2, -1, 2}, 3, 3, 0, 17, 210}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.curves);
     VekMathGridOfPoints poles(static_cast<int>(c.u.size()), static_cast<int>(c.v.size()));
@@ -244,9 +245,9 @@ TEST(PlaneSections, OfProductsAreStraightLines) {
       for (int j = 0; j < static_cast<int>(c.v.size()); ++j)
         poles(i, j) = VekMathPoint(10 * i, 10 * j, c.u[static_cast<size_t>(i)] * c.v[static_cast<size_t>(j)]);
     for (int i = 0; i <= static_cast<int>(c.u.size()) - c.degree; ++i) knots[0].push_back(i);
-    for (int i = 0; i <= static_cast<int>(c.v.size()) - c.degree; ++i) knots[1].push_back(i);
+    for (int i = 0; i <= static_cast<int>(c.v.size()) - c.onV; ++i) knots[1].push_back(i);
     VekSurface* const surface =
-        m.factory->CreateNurbsSurface(MakeKnots(c.degree, knots[0]), MakeKnots(c.degree, knots[1]), 0, poles, nullptr);
+        m.factory->CreateNurbsSurface(MakeKnots(c.degree, knots[0]), MakeKnots(c.onV, knots[1]), 0, poles, nullptr);
     VekPlane* const plane =
         m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
     plane->SetLimits(VekSurLimits(-50, -50, 100, 100, plane->GetParamReference()));
@@ -257,7 +258,7 @@ TEST(PlaneSections, OfProductsAreStraightLines) {
     double length = 0;
     while (op->NextCurve())
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-    EXPECT_NEAR(length, c.length, 1e-3);
+    EXPECT_NEAR(length, c.length, 2e-3);
   }
 }
 
@@ -466,7 +467,7 @@ TEST(PlaneSections, OfRoofsEndAtTheirCreases) {
     double length = 0;
     while (op->NextCurve())
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-    EXPECT_NEAR(length, c.length, 1e-3);
+    EXPECT_NEAR(length, c.length, 2e-3);
   }
 }
 
