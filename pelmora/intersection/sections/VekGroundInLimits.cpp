@@ -133,6 +133,7 @@ void VekGroundInLimits::CutAtLimits(const Node& a, const Node& b, const Run& run
         share = std::clamp(share + (line.value - cut.on[k]) / (b.on[k] - a.on[k]), 0., 1.);
       }
       cut.on[k] = line.value;
+      if (a.on[1 - k] == b.on[1 - k]) cut.on[1 - k] = a.on[1 - k];  // along another limit
       cuts.emplace_back(share, cut);
     }
   std::ranges::sort(cuts, {}, [](const auto& cut) { return cut.first; });

@@ -378,38 +378,44 @@ TEST(CurvedSections, TouchTheTipOfAConeOnce) {
     }
 }
 
-// A part of a pipe as a free form lies on an exact one that is shorter, and on its seam.
+// A part of a pipe as a free form lies on an exact one that is shorter, and on its seam, or begins there.
 TEST(CurvedSections, ShareGroundOnBothSidesOfASeam) {
   const TestModel m;
-  const VekMathVector x(0.6, 0.8, 0), y(-0.8, 0.6, 0), z(0, 0, 1);
+  constexpr double kRadius = 10, kBehind = 0.5, kShared = 25, kTurn = 2.4;
+  const VekMathVector first = VekMathVector(2, 2, 1) * (1 / 3.), second = VekMathVector(-2, 1, 2) * (1 / 3.),
+                      x = std::cos(kTurn) * first + std::sin(kTurn) * second, z = first ^ second, y = z ^ x;
   const VekMathPoint o(3, -8, 5);
-  constexpr double kRadius = 10, kBefore = 1, kBehind = 0.5, kShared = 25;
   VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(o, x, y, z), kRadius, -20, 20, 0, Vek2PI);
-  VekMathGridOfPoints poles(3, 2);
-  const double half = 0.5 * (kBefore + kBehind), weight = std::cos(half);
-  for (int i = 0; i < 3; ++i) {
-    const double angle = -kBefore + half * i, far = i == 1 ? kRadius / weight : kRadius;
-    for (const int j : {0, 1})
-      poles(i, j) = o + far * std::cos(angle) * x + far * std::sin(angle) * y + (j ? 30 : 20 - kShared) * z;
-  }
-  const double weights[] = {1, weight, 1, 1, weight, 1};
-  VekSurface* const part =
-      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 15}), MakeKnots(1, {0, 35}), 1, poles, weights);
-  for (const bool isSwapped : {false, true}) {
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, isSwapped ? part : pipe, isSwapped ? pipe : part, VekSkillRunNow));
-    EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 0);
-    ASSERT_EQ(op->GetNumberOfSurfaces(), 2);
-    double length = 0;
-    while (op->NextSurface()) {
-      short *senses = nullptr, onFirst = 0, onSecond = 0;
-      const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond);
-      EXPECT_EQ(edges.Size(), 4);
-      for (int i = 1; i <= edges.Size(); ++i)
-        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edges[i]))->GetLength();
+  for (const double before : {1., 0.})
+    for (const int low : {0, 1}) {  // column of the lower ends
+      VekMathGridOfPoints poles(3, 2);
+      const double half = 0.5 * (before + kBehind), weight = std::cos(half);
+      for (int i = 0; i < 3; ++i) {
+        const double angle = -before + half * i, far = i == 1 ? kRadius / weight : kRadius;
+        for (const int j : {0, 1})
+          poles(i, j) = o + far * std::cos(angle) * x + far * std::sin(angle) * y + (j == low ? 20 - kShared : 30) * z;
+      }
+      const double weights[] = {1, weight, 1, 1, weight, 1};
+      VekSurface* const part =
+          m.factory->CreateNurbsSurface(MakeKnots(2, {0, 15}), MakeKnots(1, {0, 35}), 1, poles, weights);
+      for (const bool isSwapped : {false, true}) {
+        SCOPED_TRACE(testing::Message() << before << ", " << low << (isSwapped ? ", exchanged" : ""));
+        const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+            m.factory, m.newest, isSwapped ? part : pipe, isSwapped ? pipe : part, VekSkillRunNow));
+        EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 0);
+        const int faces = before > 0 ? 2 : 1;
+        ASSERT_EQ(op->GetNumberOfSurfaces(), faces);
+        double length = 0;
+        while (op->NextSurface()) {
+          short *senses = nullptr, onFirst = 0, onSecond = 0;
+          const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond);
+          EXPECT_EQ(edges.Size(), 4);
+          for (int i = 1; i <= edges.Size(); ++i)
+            length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edges[i]))->GetLength();
+        }
+        EXPECT_NEAR(length, 2 * kRadius * (before + kBehind) + 2 * faces * kShared, 1e-3);
+      }
     }
-    EXPECT_NEAR(length, 2 * kRadius * (kBefore + kBehind) + 4 * kShared, 1e-3);
-  }
 }
 
 // An imported ball with a dent in one of its patches, on an exact one or half of it. The dent is a hole of what they
