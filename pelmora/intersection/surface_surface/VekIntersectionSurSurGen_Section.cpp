@@ -222,6 +222,10 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const auto store = [&](const VekSectionCurves::Place& touch) {
     double x[4];
     curves.GetUnknowns(touch, x);
+    const int k = 2 * cutter;
+    for (const double border : {pair.domain.GetMin(k + 1), pair.domain.GetMax(k + 1)})
+      if (pair.IsPole(k + 1, border) && std::abs(x[k + 1] - border) * pair.speed[k + 1] <= pair.resolution)
+        x[k] = std::clamp(x[k], pair.domain.GetMin(k), pair.domain.GetMax(k));  // it has any longitude
     const bool isOnBorder =
         std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int k) { return pair.IsOnBorder(k, x[k]); });
     if (pair.IsInside(cutter, x, pair.resolution) && (state_->searchesLoops || isOnBorder) &&

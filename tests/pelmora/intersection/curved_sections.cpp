@@ -378,6 +378,28 @@ TEST(CurvedSections, TouchTheTipOfAConeOnce) {
     }
 }
 
+// A cone stands with its tip on the pole of a quarter of a ball. There the pole has any longitude, not only those of
+// the quarter.
+TEST(CurvedSections, TouchThePoleOfAPartOfABall) {
+  constexpr double kRadius = 20;
+  for (const double turn : {0., 0.3, 0.6, 1.2}) {
+    const TestModel m;
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0),
+        y = VekMathVector(-0.6 * x[1], 0.6 * x[0], 0.8), z = x ^ y, axis = 0.6 * x + 0.8 * z, side = 0.8 * x - 0.6 * z;
+    const VekMathPoint o(13.7, -5.1, 88.3);
+    VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(o, x, y, z), kRadius, 0, VekPIBY2);
+    VekSurface* const cone = m.factory->CreateCone(VekMathAxis(o + kRadius * z, side, axis ^ side, axis), 0, VekPI / 4,
+                                                   0, Vek2PI, 0, kRadius);
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << turn << (isSwapped ? ", exchanged" : ""));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isSwapped ? cone : ball, isSwapped ? ball : cone, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 1);
+      EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    }
+  }
+}
+
 // A part of a pipe as a free form lies on an exact one that is shorter, and on its seam, or begins there.
 TEST(CurvedSections, ShareGroundOnBothSidesOfASeam) {
   const TestModel m;
