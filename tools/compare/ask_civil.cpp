@@ -301,6 +301,7 @@ static void AskGeodesics(const Round& round) {
   const auto tell = [](Answer& answer, const VekListPtrVekPCurve& curves) {
     double length = 0;  // in all: the parameters decide where the first one starts
     for (int i = 1; i <= curves.Size(); ++i) {
+      if (!curves[i]) continue;   // it would get too long
       constexpr int kParts = 20;  // some have thousands of arcs
       const double low = curves[i]->GetStartLimit().GetParam(), high = curves[i]->GetEndLimit().GetParam();
       for (int part = 0; part < kParts; ++part)
