@@ -7,10 +7,6 @@
 #include "VekFindSignChange.h"
 #include "VekSurSurPair.h"
 
-static VekCutterLimits::Place Lerp(const VekCutterLimits::Place& a, const VekCutterLimits::Place& b, double s) {
-  return {std::lerp(a[0], b[0], s), std::lerp(a[1], b[1], s)};
-}
-
 VekCutterLimits::VekCutterLimits(const VekSurSurPair& pair, int cutter, const VekHeightPatches& heights)
     : pair_(pair), heights_(heights), map_(*pair.surface[cutter]) {
   for (const int d : {0, 1}) {
@@ -50,12 +46,12 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::GetParams(const std::vector
 }
 
 std::vector<VekCutterLimits::Place> VekCutterLimits::GetParams(const std::vector<Place>& part) const {
-  const Place centre = Lerp(window_.low, window_.high, 0.5);
+  const Place centre = VekLerp(window_.low, window_.high, 0.5);
   std::vector<Place> params = GetParams(part, centre);
   Place low = params[0], high = params[0];
   for (const Place& place : params)
     for (const size_t k : {0, 1}) low[k] = std::min(low[k], place[k]), high[k] = std::max(high[k], place[k]);
-  const Place middle = Lerp(low, high, 0.5), moved = Unroll(middle, centre);
+  const Place middle = VekLerp(low, high, 0.5), moved = Unroll(middle, centre);
   for (Place& place : params)
     for (const size_t k : {0, 1}) place[k] += moved[k] - middle[k];
   return params;
@@ -78,7 +74,7 @@ VekCutterLimits::Stop VekCutterLimits::MakeStop(const Place& at, const Place& ne
 }
 
 VekCutterLimits::Window VekCutterLimits::GetWindow(const Place& on) const {
-  const Place middle = Lerp(window_.low, window_.high, 0.5), moved = Unroll(middle, on);
+  const Place middle = VekLerp(window_.low, window_.high, 0.5), moved = Unroll(middle, on);
   Window window = window_;
   for (const size_t k : {0, 1}) window.low[k] += moved[k] - middle[k], window.high[k] += moved[k] - middle[k];
   return window;
@@ -101,7 +97,7 @@ double VekCutterLimits::GetBlur(Course course) const {
 // --- Places on a line
 
 VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, Course course) const {
-  Place x = Lerp(a.at, b.at, share);
+  Place x = VekLerp(a.at, b.at, share);
   if (course != Crossing) return x;
   heights_.MoveToPlane(x, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * heights_.GetLength(a.at, b.at));
   for (const size_t k : {0, 1})  // it keeps to its patch, where another one may begin at a crease
@@ -129,7 +125,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
   b.on = Unroll(b.on, a.on);
   if (a.isBesidePole) a.on[0] = b.on[0];
   if (b.isBesidePole) b.on[0] = a.on[0];
-  const Window window = GetWindow(Lerp(a.on, b.on, 0.5));
+  const Window window = GetWindow(VekLerp(a.on, b.on, 0.5));
   bool isIn = true, isOut = false, isKnown = true;
   double from = 0, to = 1;  // where the chord is inside, as shares of it
   double in = 0, out = 0;   // how far it leads across the limits that it passes there
@@ -160,13 +156,13 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
     // Where it leads past a corner, it is as far from both limits there.
     share = between.value_or(std::clamp(in + out > 0 ? (in * from + out * to) / (in + out) : 0.5, 0., 1.));
     if (!between && (to - from) * length <= pair_.resolution) {
-      Stop corner = MakeStop(Lerp(a.at, b.at, share), a.on);
+      Stop corner = MakeStop(VekLerp(a.at, b.at, share), a.on);
       corner.isTouch = true;
       if (IsInside(GetWindow(corner.on), corner, course)) stops.push_back(corner);
       return stops.push_back(b);
     }
   }
-  Place middle = Lerp(a.at, b.at, share);
+  Place middle = VekLerp(a.at, b.at, share);
   if (course == Crossing && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
     return stops.push_back(b);
   const Stop m = MakeStop(middle, a.on);
@@ -178,7 +174,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
 
 VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places, Course course) const {
   constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
-  Stops stops = {MakeStop(places[0], Lerp(window_.low, window_.high, 0.5))};
+  Stops stops = {MakeStop(places[0], VekLerp(window_.low, window_.high, 0.5))};
   for (size_t i = 1; i < places.size(); ++i) {
     const Stop last = stops.back(), next = MakeStop(places[i], last.on);
     const double chord = std::hypot((next.on[0] - last.on[0]) * speed_[0], (next.on[1] - last.on[1]) * speed_[1]),
@@ -302,7 +298,7 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
   const std::vector<Place> near = cut(least + nearer * hair);
   if (heights_.GetLength(near.front(), near.back()) > longest * heights_.GetLength(part.front(), part.back()))
     return part;
-  const Place middle = Lerp(near.front(), near.back(), 0.5);
+  const Place middle = VekLerp(near.front(), near.back(), 0.5);
   return {std::ranges::min(std::array{near.front(), near.back(), middle}, {},
                            [&](const Place& x) { return getExcess(MakeStop(x, stops[first].on)); })};
 }
@@ -328,7 +324,7 @@ void VekCutterLimits::Clip(Stops& stops, Course course, Parts& parts) const {
   size_t next = 0, end = 0;  // the first stops outside the last part, and behind its last one
   for (size_t i = 0; i < stops.size();) {
     // From a seam, the next place tells to which side it leads.
-    Window window = GetWindow(Lerp(stops[i].on, stops[std::min(i + 1, stops.size() - 1)].on, 0.5));
+    Window window = GetWindow(VekLerp(stops[i].on, stops[std::min(i + 1, stops.size() - 1)].on, 0.5));
     if (!IsInside(window, stops[i], course)) window = GetWindow(stops[i].on);
     const size_t first = i;
     while (i < stops.size() && IsInside(window, stops[i], course)) ++i;

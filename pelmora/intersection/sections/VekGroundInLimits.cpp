@@ -6,13 +6,11 @@
 #include <utility>
 
 #include "VekFindPeak.h"
+#include "VekLerp.h"
 #include "VekMathConstants.h"
 
 using Place = VekGroundInLimits::Place;
 
-static Place Lerp(const Place& a, const Place& b, double s) {
-  return {std::lerp(a[0], b[0], s), std::lerp(a[1], b[1], s)};
-}
 static Place Subtract(const Place& a, const Place& b) { return {a[0] - b[0], a[1] - b[1]}; }
 static double GetDistance(const Place& a, const Place& b) { return std::hypot(a[0] - b[0], a[1] - b[1]); }
 
@@ -85,8 +83,8 @@ void VekGroundInLimits::Divide(const Node& a, const Node& b, const Run& run, dou
     return !FindLines(k, low - sag, high + sag).empty();
   };
   if (sag > kLeast * resolution_ && (mayPass(0) || mayPass(1))) {
-    const Node middle = MakeNode(Lerp(a.at, b.at, kUneven), run, Lerp(a.on, b.on, kUneven));
-    const double next = 0.5 * std::min(sag, GetDistance(middle.on, Lerp(a.on, b.on, kUneven)));
+    const Node middle = MakeNode(VekLerp(a.at, b.at, kUneven), run, VekLerp(a.on, b.on, kUneven));
+    const double next = 0.5 * std::min(sag, GetDistance(middle.on, VekLerp(a.on, b.on, kUneven)));
     Divide(a, middle, run, next, nodes), Divide(middle, b, run, next, nodes);
   } else {
     nodes.push_back(b);
@@ -95,7 +93,7 @@ void VekGroundInLimits::Divide(const Node& a, const Node& b, const Run& run, dou
 
 // Whether the ground beside a part of its border is inside.
 VekGroundInLimits::State VekGroundInLimits::Judge(const Node& a, const Node& b) const {
-  if (!IsIn(Lerp(a.on, b.on, 0.5))) return Outside;
+  if (!IsIn(VekLerp(a.on, b.on, 0.5))) return Outside;
   const Place way = Subtract(b.on, a.on), left = {-way[1], way[0]};
   for (const size_t k : {0, 1})
     for (const size_t end : {0, 1})
@@ -106,7 +104,7 @@ VekGroundInLimits::State VekGroundInLimits::Judge(const Node& a, const Node& b) 
 
 // Moves what lies some turns farther back to the limits. Along a seam, the side counts on which the ground lies.
 void VekGroundInLimits::MoveToWindow(Node& a, Node& b) const {
-  const Place way = Subtract(b.on, a.on), left = {-way[1], way[0]}, centre = Lerp(limits_[0], limits_[1], 0.5);
+  const Place way = Subtract(b.on, a.on), left = {-way[1], way[0]}, centre = VekLerp(limits_[0], limits_[1], 0.5);
   for (const size_t k : {0, 1}) {
     const double period = window_.periods[k];
     if (period == 0) continue;
@@ -126,10 +124,10 @@ void VekGroundInLimits::CutAtLimits(const Node& a, const Node& b, const Run& run
     for (const Line& line : FindLines(k, std::min(a.on[k], b.on[k]), std::max(a.on[k], b.on[k]))) {
       if (a.on[k] == line.value || b.on[k] == line.value) continue;
       double share = (line.value - a.on[k]) / (b.on[k] - a.on[k]);
-      Node cut{Lerp(a.at, b.at, share), Lerp(a.on, b.on, share)};
+      Node cut{VekLerp(a.at, b.at, share), VekLerp(a.on, b.on, share)};
       constexpr int kSteps = 3;  // the border comes back along a seam, and then passes the limit in the same place
       for (int i = 0; i < kSteps && run.rank != kInPole; ++i) {
-        cut = MakeNode(Lerp(a.at, b.at, share), run, cut.on);
+        cut = MakeNode(VekLerp(a.at, b.at, share), run, cut.on);
         share = std::clamp(share + (line.value - cut.on[k]) / (b.on[k] - a.on[k]), 0., 1.);
       }
       cut.on[k] = line.value;
@@ -171,7 +169,7 @@ void VekGroundInLimits::Align(std::vector<Node>& side, const Run& run) const {
       const bool touches = isOutside && isNear(*least) && !isNear(side.front()) && !isNear(side.back());
       if (touches) {
         const Place from = (least - 1)->at, to = (least + 1)->at, near = least->on;
-        const auto getNode = [&](double share) { return MakeNode(Lerp(from, to, share), run, near); };
+        const auto getNode = [&](double share) { return MakeNode(VekLerp(from, to, share), run, near); };
         *least = getNode(VekFindPeak([&](double share) { return -getExcess(getNode(share).on); }, 0, 1));
       }
       for (Node& node : side) {
@@ -189,7 +187,7 @@ void VekGroundInLimits::Align(std::vector<Node>& side, const Run& run) const {
 
 void VekGroundInLimits::AddBorder(const std::vector<Run>& runs) {
   Ring ring;
-  Place near = Lerp(limits_[0], limits_[1], 0.5);
+  Place near = VekLerp(limits_[0], limits_[1], 0.5);
   std::optional<Node> pole, first;  // in which the last run has ended; in which the first one begins
   for (const Run& run : runs) {
     const Place &from = run.from, &to = run.to;
@@ -203,7 +201,8 @@ void VekGroundInLimits::AddBorder(const std::vector<Run>& runs) {
       Node end = start;
       constexpr int kInPatch = 4;  // none of these steps leads half around
       const int steps = window_.periods[0] > 0 ? kInPatch : 1;
-      for (int i = 1; i <= steps; ++i) end = MakeNode(Lerp(start.at, at, static_cast<double>(i) / steps), run, end.on);
+      for (int i = 1; i <= steps; ++i)
+        end = MakeNode(VekLerp(start.at, at, static_cast<double>(i) / steps), run, end.on);
       Divide(start, end, run, GetDistance(start.on, end.on), side);
       Align(side, run);
       if (side[0].isInPole && pole) TurnInPole(*pole, side[0], ring);
@@ -249,8 +248,8 @@ std::vector<VekGroundInLimits::Way> VekGroundInLimits::FollowLimits(double from,
     if (last - first <= resolution_ || arePoles[i % 4]) continue;
     Way way;
     way.fixed = i % 2 == 0 ? 1 : 0;
-    way.start = Lerp(corners[i % 4], corners[(i + 1) % 4], first / sides[i % 4]);
-    way.end = Lerp(corners[i % 4], corners[(i + 1) % 4], last / sides[i % 4]);
+    way.start = VekLerp(corners[i % 4], corners[(i + 1) % 4], first / sides[i % 4]);
+    way.end = VekLerp(corners[i % 4], corners[(i + 1) % 4], last / sides[i % 4]);
     if (!isAlike_) way.start[0] *= -1, way.end[0] *= -1;
     ways.push_back(way);
   }
@@ -261,7 +260,7 @@ std::vector<VekGroundInLimits::Way> VekGroundInLimits::FollowLimits(double from,
 
 // A place where ground touches the limits from outside.
 void VekGroundInLimits::AddTouch(const Chord& before, const Chord& after) {
-  const Place &on = after.start.on, middle = Lerp(limits_[0], limits_[1], 0.5);
+  const Place &on = after.start.on, middle = VekLerp(limits_[0], limits_[1], 0.5);
   if (before.state != Outside || after.state != Outside || !IsIn(on)) return;
   const Place out = Subtract(after.end.on, on);
   const auto isSame = [&](const Node& touch) {  // from the other side of a seam

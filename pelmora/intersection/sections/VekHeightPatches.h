@@ -9,6 +9,8 @@
 #include <vector>
 
 #include "VekCuttingSurface.h"
+#include "VekHoldsBetween.h"
+#include "VekLerp.h"
 #include "VekMathPoint.h"
 
 class VekKnotVector;
@@ -83,6 +85,10 @@ class VekHeightPatches {
   double Eval(const Place& x) const { return EvalWeighted(x) / EvalWeight(x); }
   double EvalWeighted(const Place& x) const { return IsNear(x) ? EvalPatch(x, 0) : EvalDistance(x); }
   double EvalWeight(const Place& x) const { return hasWeights_ ? EvalNearWeight(x) : 1; }
+  // Whether the distance between two places keeps within a length.
+  bool KeepsWithin(double length, const Place& from, const Place& to) const {
+    return VekHoldsBetween([&](double share) { return std::abs(Eval(VekLerp(from, to, share))) <= length; });
+  }
   // Coefficients, as above, along a line on which parameter `fixed` has a value, over a piece of the other one.
   void EvalLine(int fixed, double value, int piece, double* b) const;
   int FindPiece(int d, double x) const;

@@ -6,7 +6,6 @@
 #include <map>
 #include <utility>
 
-#include "VekHoldsBetween.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -424,7 +423,7 @@ bool VekSectionBySigns::IsClearFarther(const std::vector<Place>& places) const {
   if (IsOnGround(places.front()) || IsOnGround(places.back())) return false;
   const size_t i = std::max<size_t>(places.size() / 2, 1);
   const Place &from = places[i - 1], &to = places[i];
-  const Place middle{0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
+  const Place middle = VekLerp(from, to, 0.5);
   Place along, across;
   if (!heights_.GetSteps(middle, {to[0] - from[0], to[1] - from[1]}, along, across)) return false;
   const auto findSide = [&](double sense) {
@@ -490,9 +489,8 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
     const Place& x = place;
     const VekMathPoint p = heights_.EvalPoint(x);
     const auto isLevel = [&](const Place& foot) {  // on the way there
-      return std::ranges::all_of(std::array{0.23, 0.47, 0.71, 1.}, [&](double s) {
-        return std::abs(Eval({std::lerp(x[0], foot[0], s), std::lerp(x[1], foot[1], s)})) <= 2 * heights_.GetHair();
-      });
+      const double most = 2 * heights_.GetHair();
+      return std::abs(Eval(foot)) <= most && heights_.KeepsWithin(most, x, foot);
     };
     const auto isHere = [&](const Place& end) {
       constexpr double kThin = 30;  // in resolutions
@@ -520,7 +518,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       const bool closes = chains_[piece[0]].isClosed && i + 2 == line.size();  // it begins anywhere, perhaps here
       const bool isNearest = share < 1 ? share > 0 || (i > 0 && (p - a) * (a - heights_.EvalPoint(line[i - 1])) >= 0)
                                        : closes && (p - b) * (heights_.EvalPoint(line[1]) - b) <= 0;
-      Place foot{std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)};
+      Place foot = VekLerp(line[i], line[i + 1], share);
       constexpr double kSag = 0.2;  // of a chord
       if (isNearest && !isLevel(foot))
         heights_.MoveToPlane(foot, {line[i + 1][0] - line[i][0], line[i + 1][1] - line[i][1]},
@@ -559,9 +557,7 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
     const auto isTurning = [&](const Place& place, const Place& next, const Place& end) {
       constexpr double kAround = 5;
       return heights_.GetLength(place, end) < kAround * away &&
-             VekHoldsBetween([&](double s) {  // without the place it is as near
-               return std::abs(Eval({std::lerp(next[0], end[0], s), std::lerp(next[1], end[1], s)})) <= resolution_;
-             });
+             heights_.KeepsWithin(resolution_, next, end);  // without the place it is as near
     };
     for (size_t i = 0; i < line.size(); ++i) {
       std::vector<Place>& part = parts.back();

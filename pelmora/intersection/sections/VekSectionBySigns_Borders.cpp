@@ -97,7 +97,7 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
   Place from, to;
   from[f] = to[f] = stretch.line, from[a] = stretch.low, to[a] = stretch.high;
-  const Place middle{0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
+  const Place middle = VekLerp(from, to, 0.5);
   const bool isBorder = stretch.line == 0 || stretch.line == end_[f];
   if (!isBorder && IsInSpot({from, middle, to})) return;
   if (heights_.GetLength(from, middle) + heights_.GetLength(middle, to) <= resolution_) {  // a pole

@@ -42,11 +42,7 @@ Foot FindFoot(const VekHeightPatches& heights, const KnownLine& known, const Pla
     const VekMathVector way = known.points[i + 1] - a;
     const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0,
                  distance = p.DistanceTo(a + share * way);
-    if (distance < foot.distance)
-      foot = {i,
-              share,
-              distance,
-              {std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)}};
+    if (distance < foot.distance) foot = {i, share, distance, VekLerp(line[i], line[i + 1], share)};
   }
   // The line bends between its places, unless it is a long way between them. Its speed may change there.
   const Place &p1 = line[foot.chord], &p2 = line[foot.chord + 1], &p0 = line[foot.chord > 0 ? foot.chord - 1 : 0],
@@ -92,10 +88,7 @@ class LinesByPatch {
     for (size_t i = 1; i < line.size(); ++i) {
       const Place &a = line[i - 1], &b = line[i];
       const int steps = 1 + static_cast<int>(2 * std::max(std::abs(b[0] - a[0]), std::abs(b[1] - a[1])));
-      for (int k = 1; k <= steps; ++k) {
-        const double s = static_cast<double>(k) / steps;
-        add({std::lerp(a[0], b[0], s), std::lerp(a[1], b[1], s)});
-      }
+      for (int k = 1; k <= steps; ++k) add(VekLerp(a, b, static_cast<double>(k) / steps));
     }
   }
   // Whether one of the lines through the patch of a place, or through the next ones, has a property.
@@ -149,9 +142,7 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
     const Place& last = line.places[isStart ? 0 : count - 1];
     const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
     const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
-    return way * on >= kAhead * way.Norm() * on.Norm() && VekHoldsBetween([&](double s) {
-             return std::abs(Eval({std::lerp(x[0], foot.x[0], s), std::lerp(x[1], foot.x[1], s)})) <= near_;
-           }) &&
+    return way * on >= kAhead * way.Norm() * on.Norm() && heights_.KeepsWithin(near_, x, foot.x) &&
            !IsCreaseBetween(x, last) && !IsOnChain(known, last);  // behind these, another one begins
   });
 }
@@ -188,7 +179,7 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
     Place end, first;
     const bool isOnGround = FindEnd(places[i], end);
     if (isOnGround && i > 0 && GetWayToGround(places[i - 1], &first) < HUGE_VAL && VekHoldsBetween([&](double s) {
-          const Place there{std::lerp(first[0], end[0], s), std::lerp(first[1], end[1], s)};
+          const Place there = VekLerp(first, end, s);
           return IsOnStretch(there) || IsOnGround(there);
         }))
       end = first;  // it came there before
@@ -215,13 +206,9 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
       end = isThere ? corner : foot.x;
       // Between its places a chain is only a guess, which may lie past a crease.
       const auto isOnPlane = [&](double share) {
-        return std::abs(Eval({std::lerp(places[i][0], end[0], share), std::lerp(places[i][1], end[1], share)})) <=
-               heights_.GetHair();
+        return std::abs(Eval(VekLerp(places[i], end, share))) <= heights_.GetHair();
       };
-      if (!isOnPlane(1)) {
-        const double share = VekBisect<40>(0, 1, isOnPlane).inside;
-        end = {std::lerp(places[i][0], end[0], share), std::lerp(places[i][1], end[1], share)};
-      }
+      if (!isOnPlane(1)) end = VekLerp(places[i], end, VekBisect<40>(0, 1, isOnPlane).inside);
     }
     places.resize(i + 1), places.back() = end;
     return;
@@ -431,16 +418,12 @@ void VekSectionBySigns::CleanTouches() {
   std::erase_if(lines_, [](const Line& line) { return line.kind == Touch; });
   // Flat surfaces keep within the resolution over a wide spot: that has one place, the nearest one.
   std::ranges::stable_sort(touches, {}, [&](const Line& touch) { return std::abs(Eval(touch.places[0])); });
-  const auto keepsNear = [&](const Place& x, const Place& other) {
-    return VekHoldsBetween([&](double s) {
-      return std::abs(Eval({std::lerp(x[0], other[0], s), std::lerp(x[1], other[1], s)})) <= near_;
-    });
-  };
   const auto isKnown = [&](const Place& x) {
     Place foot;
     return lines.HasNear(x, [&](const auto& line) {
       const Foot near = FindFoot(heights_, line, x);
-      return near.distance <= kThin * resolution_ || IsNothingBetween(x, near.x) || keepsNear(x, near.x);
+      return near.distance <= kThin * resolution_ || IsNothingBetween(x, near.x) ||
+             heights_.KeepsWithin(near_, x, near.x);
     }) || (GetWayToGround(x, &foot) < HUGE_VAL && IsNothingBetween(x, foot));
   };
   for (Line& touch : touches) {

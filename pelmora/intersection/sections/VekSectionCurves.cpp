@@ -16,10 +16,6 @@
 
 using Place = VekHeightPatches::Place;
 
-static Place Lerp(const Place& a, const Place& b, double s) {
-  return {std::lerp(a[0], b[0], s), std::lerp(a[1], b[1], s)};
-}
-
 // The parameter that is constant along a chord on a line between patches; -1 elsewhere.
 static int GetLine(const std::vector<Place>& places, size_t i) {
   for (const size_t d : {0, 1})
@@ -82,7 +78,7 @@ void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
   const double length = getLength(from), beside = std::min(std::max(kBeside, kFar * pair_->resolution / length), 0.5);
   Place near[2], end = getFoot(from);
   for (const size_t i : {1, 0}) {
-    near[i] = Lerp(end, i == 1 ? from : near[1], i == 1 ? 2 * beside : 0.5);
+    near[i] = VekLerp(end, i == 1 ? from : near[1], i == 1 ? 2 * beside : 0.5);
     if (!heights_.MoveToPlane(near[i], way, length)) return part.push_back(end);
   }
   const double share = (at.value - near[0][pole]) / (near[0][pole] - near[1][pole]);
@@ -140,7 +136,7 @@ VekSectionCurves::Parts VekSectionCurves::CutAtCreases(const std::vector<Place>&
   Parts parts;
   std::array<long, 2> last{-1, -1};
   for (size_t i = 0; i + 1 < places.size(); ++i) {
-    const Place middle = Lerp(places[i], places[i + 1], 0.5);
+    const Place middle = VekLerp(places[i], places[i + 1], 0.5);
     std::array<long, 2> sheet;  // between two creases, or along one
     Place ends[2] = {places[i], places[i + 1]};
     const int line = GetLine(places, i);
@@ -274,7 +270,7 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
   for (size_t k = chords.size(); k-- > 0;) {
     const Place &from = places[chords[k] - 1], &to = places[chords[k]];
     const double length = heights_.GetLength(from, to);
-    Place x = heights_.FindPlace(Lerp(heights_.GetParams(from), heights_.GetParams(to), 0.5));
+    Place x = heights_.FindPlace(VekLerp(heights_.GetParams(from), heights_.GetParams(to), 0.5));
     if (length > pair_->resolution && heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length) &&
         std::max(heights_.GetLength(from, x), heights_.GetLength(x, to)) < length)  // else it lies on another line
       finer.insert(finer.begin() + static_cast<long>(chords[k]), x);
@@ -478,7 +474,7 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       };
       if (isOff(0.2) || isOff(0.5) || isOff(0.8)) {
         const Place &a = stops[i - 1], &b = stops[i];
-        Place x = Lerp(a, b, 0.5);
+        Place x = VekLerp(a, b, 0.5);
         if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from))) finer.push_back(x);
       }
       finer.push_back(stops[i]);
@@ -615,7 +611,7 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place& from, const Place& to,
                                                                      const std::optional<Place>& beside) const {
   const size_t k = from[0] == to[0] ? 0 : 1;
-  const Place middle = Lerp(from, to, 0.5), start = heights_.GetParams(from), end = heights_.GetParams(to);
+  const Place middle = VekLerp(from, to, 0.5), start = heights_.GetParams(from), end = heights_.GetParams(to);
   double x[4];
   GetUnknowns(middle, x);
   if (beside)
@@ -637,7 +633,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   if (line.kind == VekSectionBySigns::Border) {  // the limits may cut it anywhere
     constexpr int kSteps = 16;
     for (int i = 1; i < kSteps; ++i)
-      places.insert(places.end() - 1, Lerp(line.places[0], line.places[1], static_cast<double>(i) / kSteps));
+      places.insert(places.end() - 1, VekLerp(line.places[0], line.places[1], static_cast<double>(i) / kSteps));
   }
   const bool isContact = line.kind == VekSectionBySigns::Contact;
   const auto clip = [&](const std::vector<Place>& whole) {

@@ -15,9 +15,7 @@
 using Place = VekHeightPatches::Place;
 using Run = VekGroundInLimits::Run;
 
-static Place GetMiddle(const Run& run) {
-  return {std::lerp(run.from[0], run.to[0], 0.5), std::lerp(run.from[1], run.to[1], 0.5)};
-}
+static Place GetMiddle(const Run& run) { return VekLerp(run.from, run.to, 0.5); }
 
 // A place of the ground beside its border.
 static Place GetInside(const Run& run) {
@@ -41,9 +39,7 @@ VekSectionFaces::VekSectionFaces(const std::shared_ptr<VekSurSurPair>& pair, int
 
 // A place of a border that lies in a pole of the cutter.
 std::optional<Place> VekSectionFaces::FindPole(const Place& from, const Place& to) const {
-  const auto getPlace = [&](double share) {
-    return Place{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)};
-  };
+  const auto getPlace = [&](double share) { return VekLerp(from, to, share); };
   const auto getWay = [&](double share) { return map_.GetWayToPole(heights_.EvalPoint(getPlace(share))); };
   if (!map_.HasPoles() || getWay(0.5) > heights_.GetLength(from, getPlace(0.5)) + heights_.GetLength(getPlace(0.5), to))
     return std::nullopt;
@@ -210,8 +206,7 @@ VekGroundInLimits::Ground VekSectionFaces::DescribeGround(const Place& speed, bo
     VekGroundInLimits::Node node{at, map_.GetParams(point), map_.GetWayToPole(point) <= heights_.GetHair()};
     if (node.isInPole) {
       constexpr double kBeside = 1e-5;  // of the run
-      const Place middle = GetMiddle(run),
-                  beside{std::lerp(at[0], middle[0], kBeside), std::lerp(at[1], middle[1], kBeside)};
+      const Place beside = VekLerp(at, GetMiddle(run), kBeside);
       node.on[0] = map_.DeriveInPole({point, heights_.EvalPoint(beside) - point, {}}, true).at[0];
     }
     for (const size_t k : {0, 1}) node.on[k] *= speed[k];

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numeric>
 
-#include "VekHoldsBetween.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -293,7 +292,7 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
     sample(cell.sides[0].parts.front(), 0, 0), sample(cell.sides[0].parts.back(), p, 0);
     sample(cell.sides[2].parts.front(), 0, q), sample(cell.sides[2].parts.back(), p, q);
     if (roots == 0) {
-      const Place x{0.5 * (cell.low[0] + cell.high[0]), 0.5 * (cell.low[1] + cell.high[1])};
+      const Place x = VekLerp(cell.low, cell.high, 0.5);
       Sample(cell.sides[0].parts[0], x, heights_.Eval(x));
     }
     if (roots > 0) SampleBesideSides(cell), Connect(trace, cell, b, steady);
@@ -342,7 +341,7 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
 
 // All sides of a cell may be level.
 void VekSectionLines::SampleBesideSides(const Cell& cell) {
-  const Place middle{0.5 * (cell.low[0] + cell.high[0]), 0.5 * (cell.low[1] + cell.high[1])};
+  const Place middle = VekLerp(cell.low, cell.high, 0.5);
   for (const size_t k : {0, 1, 2, 3}) {
     const Side& side = cell.sides[k];
     const size_t f = k % 2 == 0 ? 1 : 0, a = 1 - f;
@@ -352,7 +351,7 @@ void VekSectionLines::SampleBesideSides(const Cell& cell) {
       const auto getEnd = [&](size_t root) { return roots_[static_cast<size_t>(side.roots[root])].x[a]; };
       x[a] = 0.5 * ((i == 0 ? cell.low[a] : getEnd(i - 1)) + (i == side.roots.size() ? cell.high[a] : getEnd(i)));
       constexpr double kInside = 0.3;
-      const Place inside{std::lerp(x[0], middle[0], kInside), std::lerp(x[1], middle[1], kInside)};
+      const Place inside = VekLerp(x, middle, kInside);
       const double height = heights_.Eval(inside);
       if (height * GetSign(side.parts[i]) > 0) Sample(side.parts[i], inside, height);
     }
@@ -558,10 +557,7 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
     const Place& end = roots_[static_cast<size_t>(root)].x;
     return std::ranges::any_of(saddles_, [&](const Place& saddle) {
       constexpr double kLevel = 0.01;  // of the depth
-      return VekHoldsBetween([&](double s) {
-        return std::abs(heights_.Eval({std::lerp(saddle[0], end[0], s), std::lerp(saddle[1], end[1], s)})) <=
-               kLevel * own.depth;
-      });
+      return heights_.KeepsWithin(kLevel * own.depth, saddle, end);
     });
   };
   const bool isBesideCrossing = std::ranges::any_of(

@@ -192,7 +192,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     };
     // The floor may turn on the way, also to both hands, or lead through the plane.
     const bool isOff = std::ranges::any_of(std::array{0.5, 0.23}, [&](double s) {
-      const Place between{std::lerp(x[0], next[0], s), std::lerp(x[1], next[1], s)};
+      const Place between = VekLerp(x, next, s);
       return GetHeight(between) > std::min(std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair(), near_) ||
              DipsUnder(between, along);
     });
@@ -207,8 +207,8 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
       return GetHeight(beyond) > near_ ? Parted : isOnGround_(beyond) ? Border : Fork;
     }
     places.push_back(next), length += way2;
-    if (leaves && !IsInside(Move(next, along, resolution_))) return Border;    // else it runs beside one
-    const Place half{0.5 * (next[0] + start[0]), 0.5 * (next[1] + start[1])};  // far off where a seam lies between
+    if (leaves && !IsInside(Move(next, along, resolution_))) return Border;  // else it runs beside one
+    const Place half = VekLerp(next, start, 0.5);                            // far off where a seam lies between
     if (n > 3 && length > 3 * step && heights_.GetLength(next, start) < 1.01 * step &&
         heights_.GetLength(half, start) < step) {
       places.push_back(start);
@@ -223,7 +223,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
 // The place of the floor between two others.
 Place VekValley::FindBetween(const Place& from, const Place& to, double share) const {
   constexpr double kSag = 0.25;
-  const Place x{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)};
+  const Place x = VekLerp(from, to, share);
   Place along, across;
   if (!heights_.GetSteps(x, {to[0] - from[0], to[1] - from[1]}, along, across)) return x;
   return MoveAcross(x, across, kSag * std::min(share, 1 - share) * heights_.GetLength(from, to));
