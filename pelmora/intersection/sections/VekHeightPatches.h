@@ -54,6 +54,10 @@ class VekHeightPatches {
    private:
     double GetAngle(double share) const;  // as a share of it
   };
+  // How patches are halved into cells. Even shares lie on the lines of symmetric surfaces.
+  static constexpr int kMostHalvings = 60;
+  static constexpr double kUneven = 0.4713;
+
   static std::vector<Piece> MakePieces(const VekKnotVector& knots, double low, double high);
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,

@@ -91,14 +91,7 @@ bool VekLevelPatches::IsPositive(const double* b, int depth) const {
   if (*std::min_element(b, b + size) >= 0) return true;
   if (depth == 0) return false;
   std::vector<double> halves(2 * size_);
-  double line[kMostCoefficients], parts[2][kMostCoefficients];
-  const int d = depth % 2, n = degree_[d], step = d == 0 ? row : 1, across = d == 0 ? 1 : row;
-  for (int k = 0; k <= degree_[1 - d]; ++k) {
-    for (int i = 0; i <= n; ++i) line[i] = b[k * across + i * step];
-    VekBernstein::Split(line, n, 0.5, parts[0], parts[1]);
-    for (int h = 0; h < 2; ++h)
-      for (int i = 0; i <= n; ++i) halves[static_cast<size_t>(h * size + k * across + i * step)] = parts[h][i];
-  }
+  VekBernstein::SplitPatch(b, degree_, depth % 2, 0.5, halves.data(), halves.data() + size);
   return IsPositive(halves.data(), depth - 1) && IsPositive(halves.data() + size, depth - 1);
 }
 

@@ -12,8 +12,8 @@
 #include "VekSurLimits.h"
 
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
-static constexpr int kDeepest = 60;        // halvings
-static constexpr double kUneven = 0.4713;  // even shares lie on the lines of symmetric surfaces
+static constexpr int kDeepest = VekHeightPatches::kMostHalvings;
+static constexpr double kUneven = VekHeightPatches::kUneven;
 
 // Where ground is level within the resolution of the plane, that is taken for the height of the plane: else lines would
 // lead around what counts as being in the plane. Returns what is left of the resolution.
@@ -265,14 +265,12 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
 }
 
 void VekSectionBySigns::FindStillPlaces() {
-  const size_t size = static_cast<size_t>((heights_.GetDegree(0) + 1) * (heights_.GetDegree(1) + 1));
   sizes_.resize(heights_.GetPieces(0).size() * heights_.GetPieces(1).size());
   halves_.resize(kDeepest + 2);
   for (int i = 0; i < static_cast<int>(end_[0]); ++i)
     for (int j = 0; j < static_cast<int>(end_[1]); ++j) {
       if (!patches_.IsNear(i, j) || patches_.IsGround(i, j)) continue;
-      halves_[0].assign(patches_.Get(i, j), patches_.Get(i, j) + size);
-      Halve({{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, 0);
+      Halve({{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, patches_.Get(i, j), 0);
     }
   for (const int fixed : {0, 1}) FindKinks(fixed);
 }
@@ -327,9 +325,8 @@ bool VekSectionBySigns::IsPassing(const double* b) const {
   return false;
 }
 
-void VekSectionBySigns::Halve(const Cell& cell, int depth) {
+void VekSectionBySigns::Halve(const Cell& cell, const double* b, int depth) {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1, size = (p + 1) * row;
-  const double* const b = halves_[static_cast<size_t>(depth)].data();
   const auto [lowest, highest] = std::minmax_element(b, b + size);
   if (*lowest > near_ || *highest < -near_) return;
   const Shape shape = MeasureShape(b);
@@ -402,19 +399,12 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
   next.resize(static_cast<size_t>(2 * size));
   double *const left = next.data(), *const right = left + size;
-  double line[kMostCoefficients], parts[2][kMostCoefficients];
-  const int n = heights_.GetDegree(d), step = d == 0 ? row : 1, across = d == 0 ? 1 : row;
-  for (int k = 0; k <= heights_.GetDegree(1 - d); ++k) {
-    for (int i = 0; i <= n; ++i) line[i] = b[k * across + i * step];
-    VekBernstein::Split(line, n, kUneven, parts[0], parts[1]);
-    for (int i = 0; i <= n; ++i) left[k * across + i * step] = parts[0][i], right[k * across + i * step] = parts[1][i];
-  }
+  const int degree[2] = {p, q};
+  VekBernstein::SplitPatch(b, degree, d, kUneven, left, right);
   Cell low = cell, high = cell;
   const size_t along = static_cast<size_t>(d);
   low.high[along] = high.low[along] = std::lerp(cell.low[along], cell.high[along], kUneven);
-  Halve(low, depth + 1);
-  std::copy_n(right, size, left);
-  Halve(high, depth + 1);
+  Halve(low, left, depth + 1), Halve(high, right, depth + 1);
 }
 
 // Whether the surface clearly leaves to different sides of the plane across the middle of a line, however slowly. One

@@ -53,7 +53,7 @@ class VekSectionBySigns {
   // --- Places at which the distance stands still
   void FindStillPlaces();
   void FindKinks(int fixed);
-  void Halve(const Cell& cell, int depth);
+  void Halve(const Cell& cell, const double* b, int depth);
   bool IsPassing(const double* b) const;
   Shape MeasureShape(const double* b) const;
   std::optional<Place> FindSaddle(const Shape& shape, const double* b, const double* lengths, bool isLeast) const;
@@ -97,8 +97,8 @@ class VekSectionBySigns {
   const VekLevelPatches patches_;
   const Place end_;  // of both parameters, in pieces
   std::vector<double> creases_[2];
-  std::vector<std::vector<double>> halves_;
-  std::vector<Place> sizes_;  // of the patches, in space
+  std::vector<std::vector<double>> halves_;  // of a patch: both of them at each depth
+  std::vector<Place> sizes_;                 // of the patches, in space
   std::vector<Cell> valleys_;
   std::vector<Place> saddles_;  // at which lines cross
   std::vector<Chain> chains_;

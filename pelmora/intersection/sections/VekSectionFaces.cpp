@@ -123,9 +123,9 @@ bool VekSectionFaces::AddLimit(const VekGroundInLimits::Way& way, Face& face) co
   const int k = onPlane_ + way.fixed, along = k ^ 1;
   const double start = way.start[static_cast<size_t>(1 - way.fixed)] / pair_->speed[along],
                end = way.end[static_cast<size_t>(1 - way.fixed)] / pair_->speed[along];
-  constexpr double kUneven = 0.4713;  // a pole may lie in the middle
   double x[4] = {};
-  x[k] = way.start[static_cast<size_t>(way.fixed)] / pair_->speed[k], x[along] = std::lerp(start, end, kUneven);
+  x[k] = way.start[static_cast<size_t>(way.fixed)] / pair_->speed[k],
+  x[along] = std::lerp(start, end, VekHeightPatches::kUneven);  // a pole may lie in the middle
   if (!FindOnSurface(x)) return false;
   const auto [low, high] = std::minmax(start, end);
   constexpr double kApart = 3;  // in resolutions

@@ -9,8 +9,7 @@
 #include "VekMathInterruption.h"
 
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
-static constexpr int kDeepest = 60;        // halvings
-static constexpr double kUneven = 0.4713;  // even shares lie on the lines of symmetric surfaces
+static constexpr double kUneven = VekHeightPatches::kUneven;
 
 VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution,
                                  bool cutsBorders, bool isSmooth, std::span<const Place> saddles)
@@ -22,7 +21,7 @@ VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevel
       isClosed_{heights.IsClosed(0), heights.IsClosed(1)},
       saddles_(saddles),
       n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())} {
-  halves_.resize(kDeepest + 2);
+  halves_.resize(VekHeightPatches::kMostHalvings + 2);
   for (int i = 0; i < n_[0]; ++i) {
     VekMathInterruption::Check();
     for (int j = 0; j < n_[1]; ++j)
@@ -253,12 +252,11 @@ void VekSectionLines::TracePatch(int i, int j) {
   };
   meet(0, false, 3, false, i, j), meet(0, true, 1, false, i + 1, j);
   meet(2, true, 1, true, i + 1, j + 1), meet(2, false, 3, true, i, j + 1);
-  Halve(trace, cell, 0);
+  Halve(trace, cell, g.data(), 0);
 }
 
-void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
+void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int depth) {
   const int p = trace.degree[0], q = trace.degree[1], row = q + 1, size = (p + 1) * row;
-  double* const b = halves_[static_cast<size_t>(depth)].data();
   size_t roots = 0;
   for (const Side& side : cell.sides) roots += side.roots.size();
   const auto [lowest, highest] = std::minmax_element(b, b + size);
@@ -281,7 +279,7 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
   };
   const bool steady[2] = {isSteady(0), isSteady(1)};
   const double most = trace.GetMostFactor(cell) * std::max(-*lowest, *highest) / trace.leastWeight;
-  const bool isFlat = most <= heights_.GetHair() || depth == kDeepest;
+  const bool isFlat = most <= heights_.GetHair() || depth == VekHeightPatches::kMostHalvings;
   constexpr int kFew = 6;  // halvings: from there on, strips take many cells
   if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided) ||
       (depth >= kFew && roots > 0 && FindCrest(trace.degree, b, trace.noise, cell))) {
@@ -308,13 +306,7 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
   next.resize(static_cast<size_t>(2 * size));
   double *const left = next.data(), *const right = left + size;
-  double line[kMostCoefficients], parts[2][kMostCoefficients];
-  const int n = trace.degree[d], step = d == 0 ? row : 1, across = d == 0 ? 1 : row;
-  for (int k = 0; k <= trace.degree[a]; ++k) {
-    for (int i = 0; i <= n; ++i) line[i] = b[k * across + i * step];
-    VekBernstein::Split(line, n, kUneven, parts[0], parts[1]);
-    for (int i = 0; i <= n; ++i) left[k * across + i * step] = parts[0][i], right[k * across + i * step] = parts[1][i];
-  }
+  VekBernstein::SplitPatch(b, trace.degree, d, kUneven, left, right);
   const double middle = std::lerp(cell.low[along], cell.high[along], kUneven);
   Cell low{cell.low, cell.high, {}}, high = low;
   low.high[along] = high.low[along] = middle;
@@ -330,13 +322,12 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
     high.sides[k] = {{side.roots.begin() + at, side.roots.end()}, {side.parts.begin() + at, side.parts.end()}};
     ends[end] = side.parts[cut];
   }
-  for (int k = 0; k <= trace.degree[a]; ++k) line[k] = right[k * across];
+  double line[kMostCoefficients];
+  for (int k = 0; k <= trace.degree[a]; ++k) line[k] = right[k * (d == 0 ? 1 : row)];
   Side cut = MakeSide(d, middle, cell.low[1 - along], cell.high[1 - along], line, trace.degree[a], ends[0], ends[1]);
   low.sides[first] = std::move(cell.sides[first]), low.sides[last] = cut;
   high.sides[first] = std::move(cut), high.sides[last] = std::move(cell.sides[last]);
-  Halve(trace, low, depth + 1);
-  std::copy_n(right, size, left);
-  Halve(trace, high, depth + 1);
+  Halve(trace, low, left, depth + 1), Halve(trace, high, right, depth + 1);
 }
 
 // All sides of a cell may be level.

@@ -103,7 +103,7 @@ class VekSectionLines {
   const Side& GetSide(int fixed, int line, int piece);
 
   void TracePatch(int i, int j);
-  void Halve(const Trace& trace, Cell& cell, int depth);
+  void Halve(const Trace& trace, Cell& cell, const double* b, int depth);
   bool FindCrest(const int degree[2], const double* b, double noise, Cell& cell);
   void SampleBesideSides(const Cell& cell);
   void Connect(const Trace& trace, const Cell& cell, const double* b, const bool isSteady[2]);
@@ -135,7 +135,7 @@ class VekSectionLines {
   const bool cutsBorders_, isSmooth_, isClosed_[2];
   const std::span<const Place> saddles_;
   const int n_[2];
-  std::vector<std::vector<double>> halves_;
+  std::vector<std::vector<double>> halves_;  // of a patch: both of them at each depth
   std::vector<Part> parts_;
   std::vector<Root> roots_;
   std::vector<Chord> chords_;

@@ -277,6 +277,20 @@ void Split(const double* b, int n, double s, double* left, double* right) {
   }
 }
 
+void SplitPatch(const double* b, const int degree[2], int across, double s, double* left, double* right) {
+  const int n = degree[0], row = degree[1] + 1;
+  if (across == 1) {
+    for (int i = 0; i <= n; ++i) Split(b + i * row, degree[1], s, left + i * row, right + i * row);
+    return;
+  }
+  double line[kMaxDegree + 1] = {}, halves[2][kMaxDegree + 1];
+  for (int k = 0; k < row; ++k) {
+    for (int i = 0; i <= n; ++i) line[i] = b[i * row + k];
+    Split(line, n, s, halves[0], halves[1]);
+    for (int i = 0; i <= n; ++i) left[i * row + k] = halves[0][i], right[i * row + k] = halves[1][i];
+  }
+}
+
 void Elevate(const double* b, int n, int m, double* out) {
   if (out != b)
     for (int i = 0; i <= n; ++i) out[i] = b[i];

@@ -19,6 +19,8 @@ void EvalQuarters(const double* b, int n, double values[2], double slopes[2]);  
 void EvalTwoDerivatives(const double* b, int n, double s, double out[3]);
 // The two halves at s, each over its own unit interval. `left` may be b itself.
 void Split(const double* b, int n, double s, double* left, double* right);
+// Those of a polynomial of u and v, cut across u (0) or v (1). Its coefficients are ordered by u and then by v.
+void SplitPatch(const double* b, const int degree[2], int across, double s, double* left, double* right);
 // The same polynomial with m >= n. In place when out is b.
 void Elevate(const double* b, int n, int m, double* out);
 void Product(const double* a, int n, const double* b, int m, double* out);

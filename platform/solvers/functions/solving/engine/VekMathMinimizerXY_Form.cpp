@@ -165,21 +165,13 @@ class FormSearch {
   }
 
   void Halve(const Part& part, bool alongX, Part halves[2]) const {
-    const int columns = ny_ + 1;
     halves[0] = part, halves[1] = part;
-    double line[kRow], left[kRow], right[kRow];
-    if (alongX) {
+    if (alongX)
       halves[0].s1 = halves[1].s0 = 0.5 * (part.s0 + part.s1);
-      for (int j = 0; j <= ny_; ++j) {
-        for (int i = 0; i <= nx_; ++i) line[i] = part.c[i * columns + j];
-        VekBernstein::Split(line, nx_, 0.5, left, right);
-        for (int i = 0; i <= nx_; ++i) halves[0].c[i * columns + j] = left[i], halves[1].c[i * columns + j] = right[i];
-      }
-    } else {
+    else
       halves[0].t1 = halves[1].t0 = 0.5 * (part.t0 + part.t1);
-      for (int i = 0; i <= nx_; ++i)
-        VekBernstein::Split(part.c + i * columns, ny_, 0.5, halves[0].c + i * columns, halves[1].c + i * columns);
-    }
+    const int degree[2] = {nx_, ny_};
+    VekBernstein::SplitPatch(part.c, degree, alongX ? 0 : 1, 0.5, halves[0].c, halves[1].c);
   }
 
   const int nx_, ny_;
