@@ -626,20 +626,27 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place
   return curve;
 }
 
+// With places along the sides of patches: there a line has no others than corners, and the limits may cut it anywhere.
+static std::vector<Place> DivideSides(const std::vector<Place>& places) {
+  constexpr int kSteps = 16;
+  std::vector<Place> finer = {places[0]};
+  for (size_t i = 1; i < places.size(); ++i) {
+    for (int k = 1; k < kSteps && GetLine(places, i - 1) >= 0; ++k)
+      finer.push_back(VekLerp(places[i - 1], places[i], static_cast<double>(k) / kSteps));
+    finer.push_back(places[i]);
+  }
+  return finer;
+}
+
 VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& line,
                                                 std::vector<Place>& touches) const {
   Curves curves;
-  std::vector<Place> places = line.places;
-  if (line.kind == VekSectionBySigns::Border) {  // the limits may cut it anywhere
-    constexpr int kSteps = 16;
-    for (int i = 1; i < kSteps; ++i)
-      places.insert(places.end() - 1, VekLerp(line.places[0], line.places[1], static_cast<double>(i) / kSteps));
-  }
+  const std::vector<Place>& places = line.places;
   const bool isContact = line.kind == VekSectionBySigns::Contact;
   const auto clip = [&](const std::vector<Place>& whole) {
     if (!isContact)
-      return limits_.Clip(
-          whole, line.kind == VekSectionBySigns::Border ? VekCutterLimits::Straight : VekCutterLimits::Crossing);
+      return limits_.Clip(DivideSides(whole), line.kind == VekSectionBySigns::Border ? VekCutterLimits::Straight
+                                                                                     : VekCutterLimits::Crossing);
     // No side tells where a contact passes between its places, but it is smooth.
     Parts clipped = limits_.Clip(whole, VekCutterLimits::Contact);
     return clipped == Parts{whole} ? clipped : limits_.Clip(Refine(whole), VekCutterLimits::Contact);

@@ -270,6 +270,27 @@ TEST(PlaneLimits, OfEndlessConesLeaveTheirSectionsAGeometry) {
   EXPECT_NEAR(a[2], std::hypot(40, a[1]) - 30, 1e-3);
 }
 
+// A waisted part is cut through its axis: both sections lie on sides of its patches, and bend into the limits between
+// their ends. The radius is 30 + (z - 30)^2 / 30.
+TEST(PlaneLimits, CutLinesAlongTheSidesOfPatches) {
+  const TestModel m(1);
+  VekMathSetOfPoints poles(3);
+  for (int i = 0; i < 3; ++i) poles.Set(i, VekMathPoint(i == 1 ? 0 : 60, 0, 30 * i));
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 60}), 0, poles, nullptr);
+  VekSurface* const part = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  for (const auto& [radius, height] : {std::pair(40., std::sqrt(300.)), {31., std::sqrt(30.)}}) {
+    SCOPED_TRACE(radius);
+    plane->SetLimits(VekSurLimits(-radius, -9, radius, 99, plane->GetParamReference()));
+    const double slope = height / 15;
+    for (const Answer& answer : {Ask(m, part, plane), Ask(m, plane, part)}) {
+      EXPECT_EQ(answer.curves, 2);
+      EXPECT_NEAR(answer.length, 2 * 15 * (slope * std::hypot(1, slope) + std::asinh(slope)), 1e-3);
+    }
+  }
+}
+
 // A straight section that leads past a corner of the limits: within the resolution it touches that in one place.
 TEST(PlaneLimits, AreTouchedAtTheirCorners) {
   const TestModel m(1);
