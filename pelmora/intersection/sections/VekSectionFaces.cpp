@@ -242,6 +242,10 @@ bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySig
   for (const auto& line : section_.GetLines()) {
     if (line.kind != VekSectionBySigns::RegionBorder) continue;
     const std::vector<Run> runs = FindRuns(line);
+    if (runs.empty()) {  // control points in one place have made a point of it
+      touches.push_back(line.places[0]);
+      continue;
+    }
     const bool isAlike = curves_.IsAlike(GetInside(runs[0]));
     grounds[isAlike].AddBorder(runs), areGiven[isAlike] = true;
   }

@@ -184,7 +184,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   std::vector<VekSectionCurves::Place> touches, leftovers;
   std::vector<VekSectionBySigns::Line> lines = section.GetLines();
   std::vector<VekSectionFaces::Face> faces;
-  if (!VekSectionFaces(state_->pair, cutter, section, curves).Make(faces, lines, touches)) return false;
+  if (!VekSectionFaces(state_->pair, cutter, section, curves).Make(faces, lines, leftovers)) return false;
   const double beside = kBeside * pair.resolution;
   Curves found = MakeCurves(lines, section.GetHeights(), beside, curves, touches, leftovers);
   if (curves.IsLost()) return false;

@@ -36,7 +36,7 @@
 namespace {
 
 struct Told {
-  int curves = 0;
+  int points = 0, curves = 0;
   double gap = 0;  // the largest one between both surfaces, in resolutions; endless where a curve has no geometry
   double length = 0;
 };
@@ -46,6 +46,7 @@ Told Cut(const TestModel& m, VekSurface* surface, const VekMathPlane& plane) {
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(m.factory, m.newest, surface, cutter, VekSkillRunNow));
   Told told;
+  told.points = op->GetNumberOfPoints();
   while (op->NextCurve()) {
     ++told.curves;
     const VekEdgeCurve* const edge = op->GetEdgeCurve();
@@ -266,5 +267,31 @@ TEST(SectionPlaces, ContactsBeginInATypedTip) {
       EXPECT_EQ(told.curves, 1);
       EXPECT_NEAR(told.length, kHeight / std::cos(opening), 0.01);
     }
+  }
+}
+
+// Where control points lie in one place, whole patches are that place. It counts as ground in the plane, but has no
+// border: a sheet may be nothing else, touch there, or cross along its diagonals.
+TEST(SectionPlaces, PatchesInOnePlaceAreAPoint) {
+  constexpr int kCount = 7, kMiddle = 3;
+  const struct {
+    double across;  // how the sheet rises along v, in shares of how it does along u
+    double size;
+    int points, curves;
+  } cases[] = {{1, 0, 1, 0}, {1, 10, 1, 0}, {-1, 10, 0, 4}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "case " << &c - cases);
+    const TestModel m;
+    VekMathGridOfPoints poles(kCount, kCount);
+    for (int i = 0; i < kCount; ++i)
+      for (int j = 0; j < kCount; ++j) {
+        const int x = i - kMiddle, y = j - kMiddle, u = std::max(std::abs(x) - 1, 0), v = std::max(std::abs(y) - 1, 0);
+        if (u + v > 0) poles(i, j) = VekMathPoint(c.size * x, c.size * y, c.size * (u * u + c.across * v * v));
+      }
+    const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4, 5});
+    const Told told = Cut(m, m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr), VekMathPlane());
+    EXPECT_EQ(told.points, c.points);
+    EXPECT_EQ(told.curves, c.curves);
+    EXPECT_NEAR(told.length, c.curves * kMiddle * c.size * std::sqrt(2), 0.01);
   }
 }
