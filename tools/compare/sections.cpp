@@ -208,7 +208,7 @@ class Judge {
   void CheckLine(int k, size_t line);
   void CheckStretch(int k, size_t line, const std::vector<Stop>& stops, size_t first, size_t last);
   bool IsCut(const Place& end, const Curve& curve, const Curve& next) const;
-  bool RunsAlongBorder(const Curve& curve) const;
+  bool RunsAlongSide(const Curve& curve) const;
   void CheckEnds();
   int CountSides(const Place& place, double near, double& flat) const;
   void CheckAreas();
@@ -518,9 +518,9 @@ bool Judge::IsCut(const Place& end, const Curve& curve, const Curve& next) const
   return false;
 }
 
-bool Judge::RunsAlongBorder(const Curve& curve) const {
+bool Judge::RunsAlongSide(const Curve& curve) const {
   return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-    return std::ranges::any_of(std::array{breaks_[k].front(), breaks_[k].back()}, [&](double line) {
+    return std::ranges::any_of(breaks_[k], [&](double line) {
       return std::ranges::all_of(curve.places,
                                  [&](const Place& place) { return std::fabs(place.at[k] - line) < resolution_; });
     });
@@ -556,8 +556,8 @@ void Judge::CheckEnds() {
       double flat;
       const int sides = CountSides(end, 0.95 * resolution_, flat);
       const bool isCrossed = IsCut(curve.places.front(), curve, curve) || IsCut(curve.places.back(), curve, curve);
-      // A border that lies in the plane is cut where a line ends on it, however near its own end that is.
-      const bool isRest = RunsAlongBorder(curve) &&
+      // A side of a patch that lies in the plane is cut where a line ends on it, however near its own end that is.
+      const bool isRest = RunsAlongSide(curve) &&
                           std::max(countEnds(curve.places.front(), curve), countEnds(curve.places.back(), curve)) > 1;
       if (!isCrossed && !isRest && std::all_of(curve.places.begin(), curve.places.end(), [&](const Place& place) {
             return place.point.DistanceTo(end.point) < flat;
