@@ -241,6 +241,23 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
   return isNarrow(0.31) || isNarrow(0.69);
 }
 
+// Whether the surface comes nearer to the plane clearly beside the low side of a patch, without passing it: then lines
+// run there, and not along that side.
+bool VekLevelPatches::IsBesideFloor(int fixed, int i, int j) const {
+  constexpr double kClear = 60;  // in resolutions
+  const size_t f = static_cast<size_t>(fixed), a = 1 - f;
+  return std::ranges::any_of(std::array{0.31, 0.69}, [&](double share) {
+    Place x{static_cast<double>(i), static_cast<double>(j)}, way{}, along, across;
+    x[a] += share, way[a] = 1;
+    if (!heights_.GetSteps(x, way, along, across)) return false;
+    const double own = heights_.Eval(x), side = own < 0 ? -1 : 1;
+    double least = HUGE_VAL;
+    for (const double s : {-kClear * resolution_, kClear * resolution_})
+      least = std::min(least, side * heights_.Eval({x[0] + s * across[0], x[1] + s * across[1]}));
+    return least >= 0 && least < std::abs(own) - heights_.GetDip();
+  });
+}
+
 bool VekLevelPatches::IsOnBorder(int fixed, int line, int piece) const {
   return std::ranges::any_of(borders_, [&](const Stretch& border) {
     return border.fixed == fixed && border.line == line && border.low <= piece && border.high > piece;
@@ -289,7 +306,8 @@ void VekLevelPatches::FindLevelSides() {
     const bool isBorder = !IsInside(i[0], j[0]) || !IsInside(i[1], j[1]);
     const int inside = IsInside(i[0], j[0]) ? 0 : 1;
     const bool isTyped = isBorder && IsOnBorder(fixed, inside == 0 ? n_[fixed] : 0, fixed == 0 ? j[inside] : i[inside]);
-    if (ground > 0 || most == 0 || isTyped || (most <= hair && most <= kFlat * spread))
+    if (ground > 0 || most == 0 || isTyped ||
+        (most <= hair && most <= kFlat * spread && (isBorder || !IsBesideFloor(fixed, i[1], j[1]))))
       sides.push_back(
           {fixed, {i[0], i[1]}, {j[0], j[1]}, std::min(std::max({ground, isTyped ? most : 0, hair}), kFlat * spread)});
   });

@@ -51,6 +51,7 @@ class VekLevelPatches {
   std::optional<Stretch> FindStretch(int fixed, double line, double low, double high) const;
   bool IsLowerBeside(const Place& x, const Place& across) const;
   bool IsNarrow(const Stretch& stretch) const;
+  bool IsBesideFloor(int fixed, int i, int j) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
   void FindBorders();
