@@ -466,11 +466,13 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
     std::vector<Place> finer = {stops[0]};
     for (size_t i = 1; i < stops.size(); ++i) {
       const double from = spline.t[i - 1], to = spline.t[i];
+      // A typed side that counts as level is a little off itself.
+      const double own = heights_.Eval(stops[i - 1]), next = heights_.Eval(stops[i]);
       const auto isOff = [&](double s) {
         Place jet[3];
         spline.Eval(std::lerp(from, to, s), jet);
         const Place x = heights_.FindPlace(jet[0]);
-        return !heights_.IsInside(x) || std::abs(heights_.Eval(x)) > heights_.GetHair();
+        return !heights_.IsInside(x) || std::abs(heights_.Eval(x) - std::lerp(own, next, s)) > heights_.GetHair();
       };
       if (isOff(0.2) || isOff(0.5) || isOff(0.8)) {
         const Place &a = stops[i - 1], &b = stops[i];
