@@ -418,12 +418,17 @@ void VekSectionBySigns::CleanTouches() {
   std::erase_if(lines_, [](const Line& line) { return line.kind == Touch; });
   // Flat surfaces keep within the resolution over a wide spot: that has one place, the nearest one.
   std::ranges::stable_sort(touches, {}, [&](const Line& touch) { return std::abs(Eval(touch.places[0])); });
+  const auto keepsNear = [&](const Place& x, const Place& other) {
+    // What lies in the plane itself is a place of its own where the surface leaves it on the way.
+    const double most =
+        std::abs(Eval(x)) > heights_.GetHair() ? near_ : std::max(std::abs(Eval(other)), heights_.GetHair());
+    return heights_.KeepsWithin(most, x, other);
+  };
   const auto isKnown = [&](const Place& x) {
     Place foot;
     return lines.HasNear(x, [&](const auto& line) {
       const Foot near = FindFoot(heights_, line, x);
-      return near.distance <= kThin * resolution_ || IsNothingBetween(x, near.x) ||
-             heights_.KeepsWithin(near_, x, near.x);
+      return near.distance <= kThin * resolution_ || IsNothingBetween(x, near.x) || keepsNear(x, near.x);
     }) || (GetWayToGround(x, &foot) < HUGE_VAL && IsNothingBetween(x, foot));
   };
   for (Line& touch : touches) {

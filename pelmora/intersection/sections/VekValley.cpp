@@ -6,6 +6,7 @@
 
 #include "VekBisect.h"
 #include "VekFindPeak.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 
@@ -191,10 +192,10 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
       return std::abs(GetHeight(place)) <= near_ && !isOnGround_(place) && !DipsUnder(place, along);
     };
     // The floor may turn on the way, also to both hands, or lead through the plane.
-    const bool isOff = std::ranges::any_of(std::array{0.5, 0.23}, [&](double s) {
+    const double most = std::min(std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair(), near_);
+    const bool isOff = !VekHoldsBetween([&](double s) {
       const Place between = VekLerp(x, next, s);
-      return GetHeight(between) > std::min(std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair(), near_) ||
-             DipsUnder(between, along);
+      return GetHeight(between) <= most && !DipsUnder(between, along);
     });
     if (step > reach_ && (isOff || !holds(next))) {
       step = std::max(0.5 * step, reach_);

@@ -143,6 +143,90 @@ TEST(PlaneSections, OfGroundAtWholeHeightsAreWhole) {
     }
 }
 
+// Where the ground just comes near the plane again, what is told lies in it, and all of it is told.
+TEST(PlaneSections, OfGroundAreWhereItComesNearThePlane) {
+  struct Scene {
+    const char* what;
+    std::vector<std::vector<double>> heights;
+    double level;
+    int points, curves;
+  };
+  const std::vector<Scene> scenes = {{"a top 40 m beside a crest",
+                                      {{0, 0, 0, 1, 1, 0, 0, 0},
+                                       {0, 0, 1, 1, 1, 0, 0, 0},
+                                       {0, 0, 1, 1, 1, 0, 0, 0},
+                                       {0, 0, 1, 1, 1, 1, 0, 0},
+                                       {0, 0, 1, 1, 1, 1, 0, 0},
+                                       {0, 0, 0, 1, 1, 1, 0, 0},
+                                       {0, 0, 0, 1, 1, 0, 0, 0},
+                                       {0, 0, 0, 0, 1, 0, 0, 0}},
+                                      1,
+                                      1,
+                                      1},
+                                     {"a crest that dips farther than it may, and comes back",
+                                      {{-1, -1, -1, -1, 0, 0, 1, 1, 1, 1, 1},
+                                       {-1, -1, 0, 0, 0, 1, 1, 1, 1, 1, 0},
+                                       {-1, 0, 0, 0, 1, 1, 1, 1, 1, 0, 0},
+                                       {0, 0, 0, 1, 1, 1, 1, 1, 0, 0, -1},
+                                       {0, 0, 1, 1, 1, 1, 1, 0, 0, -1, -1},
+                                       {1, 1, 1, 1, 1, 1, 0, 0, -1, -1, -2},
+                                       {1, 1, 1, 1, 1, 0, 0, -1, -1, -2, -2},
+                                       {1, 1, 1, 1, 0, 0, 0, -1, -2, -2, -2},
+                                       {1, 1, 1, 0, 0, 0, -1, -1, -2, -2, -2},
+                                       {1, 1, 0, 0, 0, -1, -1, -2, -2, -2, -2},
+                                       {1, 0, 0, 0, -1, -1, -1, -2, -2, -2, -2},
+                                       {0, 0, 0, -1, -1, -1, -1, -1, -2, -2, -2},
+                                       {0, 0, -1, -1, -1, -1, -1, -1, -1, -1, -1}},
+                                      1,
+                                      1,
+                                      4},
+                                     {"a line that goes on along a level side",
+                                      {{0, 0, 0, 0, -1, -2, -2, -2, -2, -1},
+                                       {0, 1, 1, 0, -1, -2, -3, -3, -2, -2},
+                                       {0, 1, 1, 0, -1, -2, -3, -3, -3, -2},
+                                       {0, 0, 0, 0, -1, -2, -2, -3, -2, -2},
+                                       {0, 0, 0, 0, 0, -1, -2, -2, -2, -1},
+                                       {-1, 0, 0, 0, 0, 0, -1, -1, -1, -1},
+                                       {-1, 0, 0, 0, 1, 1, 0, 0, 0, 0},
+                                       {0, 0, 0, 1, 1, 1, 1, 1, 0, 0}},
+                                      -0.9999685237,
+                                      1,
+                                      1}};
+  const TestModel m(1);
+  for (const Scene& scene : scenes) {
+    SCOPED_TRACE(scene.what);
+    const int n[2] = {static_cast<int>(scene.heights[0].size()), static_cast<int>(scene.heights.size())};
+    VekMathGridOfPoints poles(n[0], n[1]);
+    std::vector<double> knots[2];
+    for (int i = 0; i < n[0]; ++i)
+      for (int j = 0; j < n[1]; ++j)
+        poles(i, j) = VekMathPoint(30 * i, 30 * j, scene.heights[static_cast<size_t>(j)][static_cast<size_t>(i)]);
+    for (const int d : {0, 1})
+      for (int i = 0; i <= n[d] - 3; ++i) knots[d].push_back(30 * i);
+    VekPlane* const level = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(0, 0, scene.level), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    level->SetLimits(VekSurLimits(-100, -100, 500, 500, level->GetParamReference()));
+    VekSurface* const ground =
+        m.factory->CreateNurbsSurface(MakeKnots(3, knots[0]), MakeKnots(3, knots[1]), 0, poles, nullptr);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ground, level, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), scene.points);
+    EXPECT_EQ(op->GetNumberOfCurves(), scene.curves);
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const VekPCurve* const onGround = edge->GetCurveOn(ground);
+      double away = 0;
+      for (int i = 0; i <= 500; ++i) {
+        VekCrvParam at, there;
+        at.SetParam(i / 500., edge->GetLimits());
+        edge->GetEquivalentParam(at, edge, onGround, there);
+        away = std::max(away, std::fabs(onGround->EvalPoint(there)[2] - scene.level));
+      }
+      EXPECT_LT(away, 1.01e-3);
+    }
+  }
+}
+
 // Ground that lies within the resolution of the plane is in it: all that is told is the same as at its own height.
 TEST(PlaneSections, OfLevelGroundAreTheSameWithinTheResolution) {
   const TestModel m(1);
