@@ -288,7 +288,6 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Stores the section of a plane with a surface that is a spline or was made of some; false for other surfaces, and
   // where they share ground that goes on beyond the limits of the plane.
   bool ComputeSectionBySigns();
-  bool ComputeSectionInParts();  // of a surface that is torn, each for itself
   // Stores a curve that is straight in both parameter planes.
   VekSurSurResultCurve* StoreLine(const double* from, const double* to, VekSurSurResultCurveType type);
   bool StoreRing(const VekRing& ring);  // the part on both surfaces; false when one does not hold it

@@ -78,7 +78,9 @@ VekCutterMap::Jet VekCutterMap::Derive(const Motion& motion) const {
 
 VekCutterMap::Jet VekCutterMap::DeriveInPole(const Motion& motion, bool isStart) const {
   const auto [x, y, z] = GetHeights(motion);
-  const double speed = std::hypot(x.first, y.first), sense = isStart ? 1 : -1;
+  // On the other half of a cone, radii are below 0.
+  const double speed = std::hypot(x.first, y.first), way = isStart ? 1 : -1,
+               sense = tip_ > -INFINITY && way * z.first < 0 ? -way : way;
   const Number angle{std::atan2(sense * y.first, sense * x.first),
                      (x.first * y.second - y.first * x.second) / (2 * speed * speed), 0},
       radius{0, sense * speed, sense * (x.first * x.second + y.first * y.second) / speed};

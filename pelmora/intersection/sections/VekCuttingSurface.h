@@ -21,6 +21,7 @@ class VekCuttingSurface {
   // None of other kinds, nor of a ring that crosses itself.
   static std::optional<VekCuttingSurface> Make(const VekSurface& surface);
 
+  void TakeOtherHalf() { frame_[2] = VekMathPlane(frame_[2].GetOrigin(), -frame_[2].GetNormal()); }  // of a cone
   Kind GetKind() const { return kind_; }
   double GetRadius() const { return radius_; }            // of the pipe of a ring, too
   double GetMajorRadius() const { return majorRadius_; }  // of a ring

@@ -94,7 +94,7 @@ void VekIntersectionSurSurGen::Run2() {
       ((state_->searchBox.IsEmpty() && (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections())) ||
        ComputeFoldedSheets()))
     return;
-  if (ComputeSectionInParts()) return;
+  if (ComputeSectionBySigns()) return;
   if (state_->searchesRegions && (ComputeSharedCopy() || ComputeNearCopies())) return;
   if (state_->searchesRegions && state_->searchBox.IsEmpty() && state_->regions.empty()) ComputeSharedFlatParts();
   ComputeBorderPoints();

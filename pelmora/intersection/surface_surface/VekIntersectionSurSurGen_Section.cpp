@@ -8,8 +8,8 @@
 #include "VekCuttingSurface.h"
 #include "VekEndNumbers.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPlacesInSpace.h"
 #include "VekReachBorder.h"
-#include "VekRestore.h"
 #include "VekSearchedPart.h"
 #include "VekSectionBySigns.h"
 #include "VekSectionCurves.h"
@@ -74,16 +74,16 @@ bool HasEndNear(const Curves& curves, const VekMathPoint& place, double distance
   });
 }
 
-// All but ground in the plane. Single places are added to `touches`, and lines that the limits or a pole have left as
-// such to `leftovers`.
+// All but ground in the plane. Single places are added to `places`, also those that the limits or a pole have left of
+// lines.
 Curves MakeCurves(const std::vector<VekSectionBySigns::Line>& lines, const VekHeightPatches& heights, double beside,
-                  const VekSectionCurves& curves, std::vector<VekSectionCurves::Place>& touches,
-                  std::vector<VekSectionCurves::Place>& leftovers) {
+                  const VekSectionCurves& curves, std::vector<VekSectionCurves::Place>& places) {
   Curves all;
+  std::vector<VekSectionCurves::Place> leftovers;
   std::vector<VekSectionBySigns::Line> borders;
   for (const auto& line : lines)
     if (line.kind == VekSectionBySigns::Touch)
-      touches.push_back(line.places[0]);
+      places.push_back(line.places[0]);
     else if (line.kind == VekSectionBySigns::Border)
       borders.push_back(line);
     else if (line.kind != VekSectionBySigns::RegionBorder)
@@ -100,15 +100,16 @@ Curves MakeCurves(const std::vector<VekSectionBySigns::Line>& lines, const VekHe
     last[1] = next[1], borders.erase(borders.begin() + static_cast<long>(i));
   }
   for (const auto& line : borders) std::ranges::move(curves.Make(line, leftovers), std::back_inserter(all));
+  places.insert(places.end(), leftovers.begin(), leftovers.end());
   return all;
 }
 
-// Whether the surface that cuts is a cone of which the half behind its tip is used. The distance is that from the other
-// one.
-bool LiesBehindTip(const VekSurSurPair& pair, int cutter) {
-  const VekSurface& basic = *pair.surface[cutter]->GetBasicSurface();
-  return basic.IsATypeOf(VekCone::kType) &&
-         pair.domain.GetMin(2 * cutter + 1) < static_cast<const VekCone&>(basic).GetApexParam() - pair.resolution;
+// The parameter of the tip of a cone, if a surface is one that reaches behind it.
+std::optional<double> FindTipInside(const VekSurSurPair& pair, int side) {
+  const VekSurface& basic = *pair.surface[side]->GetBasicSurface();
+  if (!basic.IsATypeOf(VekCone::kType)) return std::nullopt;
+  const double tip = static_cast<const VekCone&>(basic).GetApexParam();
+  return pair.domain.GetMin(2 * side + 1) < tip - pair.resolution ? std::optional(tip) : std::nullopt;
 }
 
 // Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too.
@@ -119,126 +120,148 @@ int FindCutter(const VekSurface* const surfaces[2]) {
   return cutters[0]->GetKind() <= cutters[1]->GetKind() ? 0 : 1;
 }
 
-}  // namespace
+using Pair = std::shared_ptr<VekSurSurPair>;
 
-bool VekIntersectionSurSurGen::ComputeSectionInParts() {
-  const int cutter = FindCutter(state_->surfaces), other = 1 - cutter;
-  if (cutter < 0) return false;
-  const std::vector<VekSurLimits> parts = VekFindSmoothParts(RequirePair(), other);
-  if (parts.empty()) return ComputeSectionBySigns();
-  if (state_->reaches[0] || state_->reaches[1]) return false;
-  const VekRestore limits(state_->limits[other]);
-  const VekRestore pair(state_->pair);
-  for (const VekSurLimits& part : parts) {
-    state_->limits[other] = part, state_->pair.reset();
-    if (ComputeSectionBySigns()) continue;
-    state_->points.clear(), state_->regions.clear(), state_->curves.clear();
-    return false;
-  }
-  // Parts may meet in a tip: each of them tells that it is touched, or that something ends there.
-  std::vector<VekMathPoint> told;
-  const auto addEnds = [&](VekSurSurResultCurve& curve) {
-    VekMathPoint ends[2];
-    curve.GetExtremityPoints3D(ends[0], ends[1]);
-    told.insert(told.end(), ends, ends + 2);
-  };
-  for (const VekSurSurCurveRef& curve : state_->curves) addEnds(*curve.Get());
-  for (const auto& region : state_->regions)
-    for (int i = 0; i < region->GetNumberOfEdges(); ++i) addEnds(*region->GetEdge(i));
-  std::erase_if(state_->points, [&](const auto& point) {
-    const VekSurSurPair& last = RequirePair();
-    const VekMathPoint at = last.EvalPoint(point->GetUVRSPtr());
-    const bool isTold = std::ranges::any_of(
-        told, [&](const VekMathPoint& other) { return other.DistanceTo(at) <= kBeside * last.resolution; });
-    told.push_back(at);
-    return isTold;
-  });
-  return true;
+// The same surfaces over parts of them: where the one that is cut isn't torn, and a cone that cuts has one half.
+std::vector<Pair> Divide(const Pair& pair, int cutter) {
+  std::vector<VekSurLimits> parts[2];
+  parts[1 - cutter] = VekFindSmoothParts(*pair, 1 - cutter);
+  double low[2], high[2];
+  pair->limits[cutter].GetExtremities(low[0], low[1], high[0], high[1]);
+  if (const std::optional<double> tip = FindTipInside(*pair, cutter); tip && high[1] > *tip + pair->resolution)
+    for (const auto& [from, to] : {std::pair(low[1], *tip), std::pair(*tip, high[1])})
+      parts[cutter].emplace_back(low[0], from, high[0], to, pair->limits[cutter].GetReference());
+  if (parts[0].empty() && parts[1].empty()) return {pair};
+  for (const int side : {0, 1})
+    if (parts[side].empty()) parts[side] = {pair->limits[side]};
+  std::vector<Pair> pairs;
+  for (const VekSurLimits& first : parts[0])
+    for (const VekSurLimits& second : parts[1]) {
+      const VekSurLimits limits[2] = {first, second};
+      pairs.push_back(
+          std::make_shared<VekSurSurPair>(pair->factory, pair->configuration.Get(), pair->surface, limits));
+      std::copy_n(pair->speed, 4, pairs.back()->speed);
+    }
+  return pairs;
 }
 
-bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
-  const int cutter = FindCutter(state_->surfaces), other = 1 - cutter;
-  if (cutter < 0) return false;
-  const VekCuttingSurface shape = *VekCuttingSurface::Make(*state_->surfaces[cutter]);
-  const bool isFlat = shape.GetKind() == VekCuttingSurface::Flat;
-  const VekSurSurPair& pair = RequirePair();
-  if (LiesBehindTip(pair, cutter)) return false;
-  // The older rule kept borders whole, lines along creases, and those that a contact meets.
-  const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
-                           VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
-  const auto read = [&](const VekSurSurPair& part, const VekSurLimits& limits) {
-    std::unique_ptr<VekSectionBySigns> section;
-    std::vector<VekCrease> creases;
-    for (const VekCrease& crease : part.creases)
-      if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
-    section = std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, shape, part.resolution, cutsBorders,
-                                                  creases);
-    if (!section->GetHeights().IsKnown()) section.reset();
-    return section;
-  };
-  const std::unique_ptr<VekSectionBySigns> given = read(pair, pair.limits[other]);
-  if (!given) return false;
-  const VekSectionBySigns& section = *given;
-  if (!isFlat && section.IsVague()) return false;
-  const VekSectionCurves curves(state_->pair, cutter, section);
-  std::vector<VekSectionCurves::Place> touches, leftovers;
-  std::vector<VekSectionBySigns::Line> lines = section.GetLines();
+struct Section {
+  using Unknowns = std::array<double, 4>;
   std::vector<VekSectionFaces::Face> faces;
-  if (!VekSectionFaces(state_->pair, cutter, section, curves).Make(faces, lines, leftovers)) return false;
-  const double beside = kBeside * pair.resolution;
-  Curves found = MakeCurves(lines, section.GetHeights(), beside, curves, touches, leftovers);
-  if (curves.IsLost()) return false;
-  if ((state_->reaches[0] || state_->reaches[1]) && !found.empty()) {
-    const std::shared_ptr<VekSurSurPair>& widePair = RequireWidePair();
-    if (!VekFindSmoothParts(*widePair, other).empty()) return false;
-    const std::unique_ptr<VekSectionBySigns> wide = read(*widePair, GetReachedPart(*widePair, cutter));
-    if (!wide) return false;
-    std::vector<VekSectionCurves::Place> beyond;
-    found = VekReachBorder(MakeCurves(wide->GetLines(), wide->GetHeights(), beside,
-                                      VekSectionCurves(widePair, cutter, *wide), beyond, beyond),
-                           found, cutter);
+  Curves curves;
+  std::vector<Unknowns> places;  // at which the surfaces touch, or that the limits or a pole have left of lines
+};
+
+class Reader {
+ public:
+  Reader(int cutter, VekSoftwareConfiguration* configuration)
+      : cutter_(cutter),
+        cutsBorders_(GetOzmLevel(configuration, "VekIntersectionSurSurGen::CleanSolutions") >=
+                     VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve) {}
+
+  // Adds what both share in a part. False where a march tells more.
+  bool Add(const Pair& pair, Section& found) const {
+    const VekSectionBySigns section = Read(*pair, pair->limits[1 - cutter_]);
+    const VekHeightPatches& heights = section.GetHeights();
+    if (!heights.IsKnown() || (heights.GetCutter().GetKind() != VekCuttingSurface::Flat && section.IsVague()))
+      return false;
+    const VekSectionCurves curves(pair, cutter_, section);
+    std::vector<VekSectionCurves::Place> places;
+    std::vector<VekSectionBySigns::Line> lines = section.GetLines();
+    if (!VekSectionFaces(pair, cutter_, section, curves).Make(found.faces, lines, places)) return false;
+    std::ranges::move(MakeCurves(lines, heights, kBeside * pair->resolution, curves, places),
+                      std::back_inserter(found.curves));
+    for (const VekSectionCurves::Place& place : places) found.places.push_back(GetUnknowns(*pair, curves, place));
+    return !curves.IsLost();
+  }
+
+  // Adds all curves, also those beyond the limits of an endless surface.
+  bool AddWide(const Pair& pair, Curves& found) const {
+    const VekSectionBySigns section = Read(*pair, GetReachedPart(*pair, cutter_));
+    std::vector<VekSectionCurves::Place> places;
+    if (!section.GetHeights().IsKnown()) return false;
+    std::ranges::move(MakeCurves(section.GetLines(), section.GetHeights(), kBeside * pair->resolution,
+                                 VekSectionCurves(pair, cutter_, section), places),
+                      std::back_inserter(found));
+    return true;
+  }
+
+ private:
+  VekSectionBySigns Read(const VekSurSurPair& pair, const VekSurLimits& limits) const {
+    VekCuttingSurface shape = *VekCuttingSurface::Make(*pair.surface[cutter_]);
+    if (FindTipInside(pair, cutter_)) shape.TakeOtherHalf();
+    std::vector<VekCrease> creases;
+    for (const VekCrease& crease : pair.creases)
+      if (crease.k / 2 != cutter_) creases.push_back({crease.k % 2, crease.value});
+    return VekSectionBySigns(*pair.surface[1 - cutter_], limits, shape, pair.resolution, cutsBorders_, creases);
+  }
+
+  Section::Unknowns GetUnknowns(const VekSurSurPair& pair, const VekSectionCurves& curves,
+                                const VekSectionCurves::Place& place) const {
+    Section::Unknowns x;
+    curves.GetUnknowns(place, x.data());
+    const int k = 2 * cutter_;
+    double &angle = x[static_cast<size_t>(k)], along = x[static_cast<size_t>(k + 1)];
+    for (const double border : {pair.domain.GetMin(k + 1), pair.domain.GetMax(k + 1)})
+      if (pair.IsPole(k + 1, border) && std::abs(along - border) * pair.speed[k + 1] <= pair.resolution)
+        angle = std::clamp(angle, pair.domain.GetMin(k), pair.domain.GetMax(k));  // it has any longitude
+    return x;
+  }
+
+  const int cutter_;
+  const bool cutsBorders_;  // the older rule kept them whole, lines along creases, and those that a contact meets
+};
+
+}  // namespace
+
+bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
+  const int cutter = FindCutter(state_->surfaces);
+  if (cutter < 0) return false;
+  const VekSurSurPair& pair = RequirePair();
+  const Reader reader(cutter, state_->configuration.Get());
+  Section section;
+  for (const Pair& part : Divide(state_->pair, cutter))
+    if (!reader.Add(part, section)) return false;
+  if ((state_->reaches[0] || state_->reaches[1]) && !section.curves.empty()) {
+    Curves all;
+    for (const Pair& part : Divide(RequireWidePair(), cutter))
+      if (!reader.AddWide(part, all)) return false;
+    section.curves = VekReachBorder(std::move(all), section.curves, cutter);
   }
   const VekMathBox& box = state_->searchBox;
-  if (!box.IsEmpty() && !ComeInto(box, pair, faces)) faces.clear();
+  if (!box.IsEmpty() && !ComeInto(box, pair, section.faces)) section.faces.clear();
   VekEndNumbers numbers(*state_, pair);
-  for (VekSectionFaces::Face& face : faces) {
+  for (VekSectionFaces::Face& face : section.faces) {
     std::vector<VekSurSurResultCurve*> edges;
     for (auto& edge : face.edges) edges.push_back(edge.get()), StoreCurveSolution(edge.release());
     if (face.isHole) continue;
     numbers.Renew();
     StoreRegion(edges, face.senses, face.isLeftInside);
   }
-  for (auto& curve : found)
+  for (auto& curve : section.curves)
     if ((box.IsEmpty() || ComesInto(box, *curve)) && (state_->searchesLoops || EndsOnBorder(pair, *curve)))
       StoreCurveSolution(curve.release());
-  // A line may lie in a pole as a whole: then it is a point, unless others end there.
-  const auto isEnd = [&](const VekMathPoint& place) {
-    return std::ranges::any_of(state_->curves, [&](const VekSurSurCurveRef& curve) {
-      VekMathPoint ends[2];
-      curve->GetExtremityPoints3D(ends[0], ends[1]);
-      return std::min(place.DistanceTo(ends[0]), place.DistanceTo(ends[1])) <= beside;
-    });
-  };
-  const auto store = [&](const VekSectionCurves::Place& touch) {
-    double x[4];
-    curves.GetUnknowns(touch, x);
-    const int k = 2 * cutter;
-    for (const double border : {pair.domain.GetMin(k + 1), pair.domain.GetMax(k + 1)})
-      if (pair.IsPole(k + 1, border) && std::abs(x[k + 1] - border) * pair.speed[k + 1] <= pair.resolution)
-        x[k] = std::clamp(x[k], pair.domain.GetMin(k), pair.domain.GetMax(k));  // it has any longitude
+  // A place is told once, and not where a curve ends: parts may meet there, or a line lies in a pole as a whole.
+  const double beside = kBeside * pair.resolution;
+  VekPlacesInSpace told;
+  std::vector<VekMathPoint> toldPoints;
+  const auto tell = [&](const VekMathPoint& at) { told.Add(at), toldPoints.push_back(at); };
+  for (const VekSurSurCurveRef& curve : state_->curves) {
+    VekMathPoint ends[2];
+    curve->GetExtremityPoints3D(ends[0], ends[1]);
+    tell(ends[0]), tell(ends[1]);
+  }
+  for (const Section::Unknowns& place : section.places) {
+    const double* const x = place.data();
+    const VekMathPoint at = pair.EvalPoint(x);
+    bool isTold = false;
+    told.VisitNear(at, beside, [&](size_t i) { isTold = isTold || toldPoints[i].DistanceTo(at) <= beside; });
     const bool isOnBorder =
         std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int k) { return pair.IsOnBorder(k, x[k]); });
-    if (pair.IsInside(cutter, x, pair.resolution) && (state_->searchesLoops || isOnBorder) &&
-        (box.IsEmpty() || box.IsContaining(pair.EvalPoint(x), pair.resolution)))
-      StorePointSolution(x, PtPlain, isOnBorder ? InitBorderSurface : InitLoop);
-  };
-  std::ranges::for_each(touches, store);
-  std::vector<VekMathPoint> left;  // a line that a seam cuts where it touches a limit leaves the place twice
-  for (const VekSectionCurves::Place& leftover : leftovers) {
-    const VekMathPoint at = section.GetHeights().EvalPoint(leftover);
-    const auto isSame = [&](const VekMathPoint& place) { return place.DistanceTo(at) <= beside; };
-    if (isEnd(at) || std::ranges::any_of(left, isSame)) continue;
-    left.push_back(at), store(leftover);
+    if (isTold || !pair.IsInside(cutter, x, pair.resolution) || !(state_->searchesLoops || isOnBorder) ||
+        !(box.IsEmpty() || box.IsContaining(at, pair.resolution)))
+      continue;
+    tell(at), StorePointSolution(x, PtPlain, isOnBorder ? InitBorderSurface : InitLoop);
   }
   TurnCurvesToCircles();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
