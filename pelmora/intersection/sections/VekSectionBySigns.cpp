@@ -255,11 +255,11 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
     if (!(std::abs(s[0] - 0.5) < 1 && std::abs(s[1] - 0.5) < 1)) return std::nullopt;
   }
   if (isCrest || std::abs(value) > heights_.GetHair()) return std::nullopt;
-  for (const int d : {0, 1}) {                     // weights may move it past the border between two patches
+  for (const int d : {0, 1}) {  // weights may move it away from the border between two patches, or past it
     constexpr double kBeside = 1e-6, kNear = 0.5;  // of the cell; in resolutions
     const double beside = std::max(kBeside, kNear * resolution_ / lengths[d]), end = s[d] < 0.5 ? 0 : 1;
     if (std::abs(s[d] - 0.5) > 0.5 + beside) return std::nullopt;
-    if (std::abs(s[d] - end) <= kBeside || std::abs(s[d] - 0.5) > 0.5) s[d] = end;
+    if (std::abs(s[d] - end) <= beside) s[d] = end;
   }
   return Place{s[0], s[1]};
 }
