@@ -65,6 +65,12 @@ double VekCuttingSurface::GetWeight(const VekMathPoint& place) const {
          std::abs(way * frame_[2].GetNormal()) * sine_;
 }
 
+double VekCuttingSurface::GetProduct(const VekMathPoint& place) const {
+  const VekMathVector way = place - frame_[0].GetOrigin();
+  const double x = way * frame_[0].GetNormal(), y = way * frame_[1].GetNormal(), z = way * frame_[2].GetNormal();
+  return (x * x + y * y) * cosine_ * cosine_ - z * z * sine_ * sine_;
+}
+
 VekMathVector VekCuttingSurface::GetNormal(const VekMathPoint& place) const {
   if (kind_ == Flat) return frame_[0].GetNormal();
   const VekMathVector way = place - frame_[0].GetOrigin(), x = frame_[0].GetNormal(), y = frame_[1].GetNormal();

@@ -34,6 +34,8 @@ class VekCuttingSurface {
   // Of a place beside a cone, by which its distance from both halves is multiplied in (x² + y²) cos² - z² sin². On the
   // cone this is 2 z sin.
   double GetWeight(const VekMathPoint& place) const;
+  // (x² + y²) cos² - z² sin²: 0 on both halves of a cone, and smooth in its tip.
+  double GetProduct(const VekMathPoint& place) const;
   bool IsBehindTip(const VekMathPoint& place) const {  // of a cone, beside its other half
     return kind_ == Cone && (place - frame_[2].GetOrigin()) * frame_[2].GetNormal() < 0;
   }

@@ -18,7 +18,8 @@ namespace {
 using Piece = VekHeightFit::Piece;
 
 constexpr int kMostDegree = 8, kMostNodes = kMostDegree + 1;
-constexpr double kAllowed = 1e-4;  // in resolutions: far less than anything that is compared
+constexpr double kAllowed = 1e-4;    // in resolutions: far less than anything that is compared
+constexpr double kBesideTip = 1e-2;  // of that: lines are told up to there
 
 int GetNextDegree(int degree) { return degree < 4 ? 2 * degree : degree + 2; }
 
@@ -29,8 +30,10 @@ double GetParam(const Piece& piece, double share) {
 
 // The distance, and what is nearly the same beside a round surface, but as smooth as the surfaces are: that of a ball
 // is (x² + y² + z² - r²) / 2r.
-double Measure(const VekSurface& surface, const VekCuttingSurface& cutter, double u, double v) {
-  const double distance = cutter.GetDistance(surface.EvalPoint(surface.CreateParam(u, v))), radius = cutter.GetRadius();
+double Measure(const VekSurface& surface, const VekCuttingSurface& cutter, double unit, double u, double v) {
+  const VekMathPoint at = surface.EvalPoint(surface.CreateParam(u, v));
+  if (unit > 0) return cutter.GetProduct(at) / unit;
+  const double distance = cutter.GetDistance(at), radius = cutter.GetRadius();
   return radius > 0 ? distance + distance * distance / (2 * radius) : distance;
 }
 
@@ -47,10 +50,16 @@ class Fitter {
     size_t at[2];  // pieces
     std::unique_ptr<double[]> b = nullptr;
     double errors[2] = {};  // along u, along v
+    double unit = 0;        // of the equation of a cone
   };
 
   double GetDistance(const Patch& patch, double s, double t) const {
-    return Measure(surface_, cutter_, GetParam(pieces_[0][patch.at[0]], s), GetParam(pieces_[1][patch.at[1]], t));
+    return Measure(surface_, cutter_, patch.unit, GetParam(pieces_[0][patch.at[0]], s),
+                   GetParam(pieces_[1][patch.at[1]], t));
+  }
+  double FindUnit(const Patch& patch) const;
+  bool HasTip() const {  // near a patch
+    return std::ranges::any_of(patches_, [](const Patch& patch) { return patch.unit > 0; });
   }
   bool IsFar(const VekPatchBlock& block) const;
   void AddNearPatches(const VekPatchBlock& block);
@@ -63,7 +72,8 @@ class Fitter {
 
   const VekSurface& surface_;
   const VekCuttingSurface& cutter_;
-  const double resolution_, allowed_;
+  const double resolution_;
+  double allowed_;
   const VekSurface& base_;  // whose boxes are used
   const double offset_;     // from there
   int degree_[2] = {1, 1};
@@ -148,7 +158,25 @@ void Fitter::AddNearPatches(const VekPatchBlock& block) {
     for (size_t j = vs[0]; j < vs[1]; ++j) patches_.push_back({{i, j}});
 }
 
+// How far a patch leads from the tip of a cone, if that is so near that no polynomial follows the distance; else 0.
+// Larger patches are halved first.
+double Fitter::FindUnit(const Patch& patch) const {
+  constexpr double kLargest = 1000, kBeside = 3;  // in resolutions; of the size of the patch
+  if (cutter_.GetKind() != VekCuttingSurface::Cone) return 0;
+  const VekMathPoint tip = cutter_.GetFrame()[0].GetOrigin();
+  const auto eval = [&](double s, double t) {
+    return surface_.EvalPoint(
+        surface_.CreateParam(GetParam(pieces_[0][patch.at[0]], s), GetParam(pieces_[1][patch.at[1]], t)));
+  };
+  const VekMathPoint corners[] = {eval(0, 0), eval(1, 1), eval(0, 1), eval(1, 0)};
+  const double size = std::max(corners[0].DistanceTo(corners[1]), corners[2].DistanceTo(corners[3]));
+  double away = 0;
+  for (const VekMathPoint& corner : corners) away = std::max(away, corner.DistanceTo(tip));
+  return away <= std::min(kLargest * resolution_, kBeside * size) ? away : 0;
+}
+
 bool Fitter::IsFar(const Patch& patch) const {
+  if (patch.unit > 0) return false;
   constexpr double kSurely = 10;
   const auto [low, high] = std::minmax_element(patch.b.get(), patch.b.get() + (degree_[0] + 1) * (degree_[1] + 1));
   return std::max(*low, -*high) > resolution_ + kSurely * (patch.errors[0] + patch.errors[1]);
@@ -163,7 +191,8 @@ double Fitter::Eval(const Patch& patch, double s, double t) const {
 
 void Fitter::Fit(Patch& patch) const {
   patch.b = std::make_unique_for_overwrite<double[]>(static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)));
-  VekHeightFit::Interpolate(surface_, cutter_, pieces_[0][patch.at[0]], pieces_[1][patch.at[1]], degree_,
+  patch.unit = FindUnit(patch);
+  VekHeightFit::Interpolate(surface_, cutter_, pieces_[0][patch.at[0]], pieces_[1][patch.at[1]], degree_, patch.unit,
                             patch.b.get());
   const auto getError = [&](double s, double t) { return std::abs(GetDistance(patch, s, t) - Eval(patch, s, t)); };
   // Polynomials err most between the nodes; on lines through these, they err along one parameter only. Even places
@@ -185,11 +214,12 @@ void Fitter::Fit(Patch& patch) const {
 
 bool Fitter::Run() {
   constexpr size_t kMostPatches = 1 << 14;
-  constexpr int kMostRounds = 14;
+  constexpr int kMostRounds = 24;
   if (!patches_.empty()) ChooseDegrees(patches_[patches_.size() / 2]);
   for (int round = 0; round < kMostRounds && patches_.size() < kMostPatches; ++round) {
     for (Patch& patch : patches_)
       if (!patch.b) VekMathInterruption::Check(), Fit(patch);
+    if (HasTip()) allowed_ = kBesideTip * kAllowed * resolution_;
     std::erase_if(patches_, [&](const Patch& patch) { return IsFar(patch); });
     if (std::ranges::all_of(patches_,
                             [&](const Patch& patch) { return std::max(patch.errors[0], patch.errors[1]) <= allowed_; }))
@@ -252,9 +282,11 @@ void Fitter::Store(VekHeightFit& fit) {
   fit.error = allowed_;
   for (const int d : {0, 1}) fit.degree[d] = degree_[d], fit.pieces[d] = std::move(pieces_[d]);
   fit.isNear.resize(fit.pieces[0].size() * fit.pieces[1].size()), fit.patches.resize(fit.isNear.size());
+  const bool hasTip = HasTip();
   for (Patch& patch : patches_) {
     const size_t rank = patch.at[0] * fit.pieces[1].size() + patch.at[1];
-    fit.isNear[rank] = 1, fit.patches[rank] = std::move(patch.b);
+    fit.isNear[rank] = patch.unit > 0 ? VekHeightPatches::AroundTip : VekHeightPatches::Near;
+    if (!hasTip) fit.patches[rank] = std::move(patch.b);
   }
 }
 
@@ -268,12 +300,13 @@ VekHeightFit::VekHeightFit(const VekSurface& surface, const VekSurLimits& limits
 }
 
 void VekHeightFit::Interpolate(const VekSurface& surface, const VekCuttingSurface& cutter, const Piece& u,
-                               const Piece& v, const int degree[2], double* b) {
+                               const Piece& v, const int degree[2], double unit, double* b) {
   const int n = degree[0] + 1, m = degree[1] + 1;
   double line[kMostNodes], out[kMostNodes];
   for (int i = 0; i < n; ++i) {
     const double at = GetParam(u, VekBernstein::LobattoPoint(n, i));
-    for (int j = 0; j < m; ++j) line[j] = Measure(surface, cutter, at, GetParam(v, VekBernstein::LobattoPoint(m, j)));
+    for (int j = 0; j < m; ++j)
+      line[j] = Measure(surface, cutter, unit, at, GetParam(v, VekBernstein::LobattoPoint(m, j)));
     VekBernstein::Interpolate(line, nullptr, m, b + i * m);
   }
   for (int j = 0; j < m; ++j) {

@@ -56,7 +56,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
 
 void VekHeightPatches::TakeFit(VekHeightFit fit) {
   isFitted_ = !fit.pieces[0].empty(), noise_ = fit.error;
-  isNear_ = std::move(fit.isNear), patches_ = std::move(fit.patches);
+  isNear_ = std::move(fit.isNear), patches_ = std::move(fit.patches), hasWeights_ = ReachesTip();
   for (const int d : {0, 1}) degree_[d] = fit.degree[d], pieces_[d] = std::move(fit.pieces[d]);
 }
 
@@ -239,9 +239,12 @@ const double* VekHeightPatches::Get(int i, int j) const {
   patch = std::make_unique_for_overwrite<double[]>(GetSize() * (hasWeights_ ? 2 : 1));
   double* const b = patch.get();
   if (isFitted_) {
+    const double unit = GetNearness(i, j) == AroundTip ? GetWayFromTip(i, j) : 0,
+                 weight = unit > 0 ? GetHair() / unit : 1;
     VekHeightFit::Interpolate(surface_, cutter_, pieces_[0][static_cast<size_t>(i)], pieces_[1][static_cast<size_t>(j)],
-                              degree_, b);
-    for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_;
+                              degree_, unit, b);
+    for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_ * weight;
+    if (hasWeights_) std::fill_n(b + GetSize(), GetSize(), weight);
     return b;
   }
   if (!isNear_.empty()) {
@@ -261,13 +264,13 @@ double VekHeightPatches::GetLeastWeight(int i, int j) const {
 
 double VekHeightPatches::EvalNearWeight(const Place& x) const {
   const char nearness = GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1]));
-  if (nearness == kFar) return 1;
+  if (nearness == Far) return 1;
   const double weight = EvalPatch(x, GetSize());  // around a tip, that so far from it
-  return nearness == kNear ? weight : weight * std::max(cutter_.GetWeight(EvalPoint(x)) / GetHair(), 1.);
+  return nearness == Near ? weight : weight * std::max(cutter_.GetWeight(EvalPoint(x)) / GetHair(), 1.);
 }
 
 double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
-  if (GetNearness(i, j) == kAroundTip) return 1;
+  if (GetNearness(i, j) == AroundTip) return 2. / degree_[d];  // as the way from there
   double most = 0;
   const size_t row = static_cast<size_t>(degree_[1] + 1), step = d == 0 ? row : 1;
   for (size_t k = step; k < GetSize() && hasWeights_; ++k)
@@ -276,7 +279,7 @@ double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
 }
 
 std::array<double, 2> VekHeightPatches::GetBounds(int i, int j) const {
-  if (GetNearness(i, j) != kNear) return cutter_.GetBounds(GetHulls(i, j).data());
+  if (GetNearness(i, j) != Near && !isFitted_) return cutter_.GetBounds(GetHulls(i, j).data());
   const double* const b = Get(i, j);
   std::array<double, 2> bounds{INFINITY, -INFINITY};
   for (size_t k = 0; k < GetSize(); ++k) {

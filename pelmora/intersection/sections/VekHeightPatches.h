@@ -54,6 +54,7 @@ class VekHeightPatches {
    private:
     double GetAngle(double share) const;  // as a share of it
   };
+  enum Nearness : char { Far, Near, AroundTip };  // of a patch, to a curved cutting surface
   // How patches are halved into cells. Even shares lie on the lines of symmetric surfaces.
   static constexpr int kMostHalvings = 60;
   static constexpr double kUneven = 0.4713;
@@ -98,7 +99,7 @@ class VekHeightPatches {
   int FindPiece(int d, double x) const;
   Place GetParams(const Place& x) const;
   Place FindPlace(const Place& params) const;  // it may lie outside
-  bool ReachesTip() const { return std::ranges::find(isNear_, char{kAroundTip}) != isNear_.end(); }  // or comes near
+  bool ReachesTip() const { return std::ranges::find(isNear_, char{AroundTip}) != isNear_.end(); }  // or comes near
   std::optional<Place> FindTip() const;  // of a cone on the surface
   VekMathPoint EvalPoint(const Place& x) const;
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
@@ -148,9 +149,8 @@ class VekHeightPatches {
 
   // --- Curved cutting surfaces
   size_t GetRank(int i, int j) const { return static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j); }
-  enum : char { kFar, kNear, kAroundTip };
-  char GetNearness(int i, int j) const { return isNear_.empty() ? char{kNear} : isNear_[GetRank(i, j)]; }
-  bool IsNear(const Place& x) const { return GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1])) != kFar; }
+  char GetNearness(int i, int j) const { return isNear_.empty() ? char{Near} : isNear_[GetRank(i, j)]; }
+  bool IsNear(const Place& x) const { return GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1])) != Far; }
   double EvalDistance(const Place& x) const { return cutter_.GetDistance(EvalPoint(x)) - lift_; }
   using Hulls = std::array<std::array<double, 2>, 3>;  // bounds of the heights above the planes of the frame
   bool FindNearPatches();
@@ -158,6 +158,7 @@ class VekHeightPatches {
   void VisitNearPatches(const Visit& visit) const;  // (i, j)
   bool ComesNear(int i, int j) const;
   Hulls GetHulls(int i, int j) const;
+  double GetWayFromTip(int i, int j) const;
   void MakeProducts(int i, int j, double* b) const;
   double MeasureRounding(const Hulls& hulls, char nearness) const;
   bool IsBlurred(int i, int j) const;

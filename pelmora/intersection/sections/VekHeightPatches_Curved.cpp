@@ -77,7 +77,7 @@ bool VekHeightPatches::FindNearPatches() {
   leastWeight_ = 1;
   double most = 0;
   VisitNearPatches([&](int i, int j) {
-    if (GetNearness(i, j) == kNear) leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j));
+    if (GetNearness(i, j) == Near) leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j));
     most = std::max(most, MeasureRounding(GetHulls(i, j), GetNearness(i, j)));
   });
   noise_ = most;
@@ -93,7 +93,7 @@ double VekHeightPatches::MeasureRounding(const Hulls& hulls, char nearness) cons
   const double r = cutter_.GetRadius(), R = cutter_.GetMajorRadius(), far = std::max(std::sqrt(square), r + R),
                power = kind == VekCuttingSurface::Ring ? 4 : 2;
   const double weight = kind == VekCuttingSurface::Ring   ? 4 * r * (far * far + R * R - r * r)
-                        : nearness == kAroundTip          ? far
+                        : nearness == AroundTip           ? far
                         : kind == VekCuttingSurface::Cone ? 2 * cutter_.GetSine() * hulls[2][1]
                                                           : 2 * r;
   return power * std::pow(far, power - 1) * (noise_ + 16 * 0x1p-52 * far) / weight;
@@ -123,6 +123,16 @@ VekHeightPatches::Hulls VekHeightPatches::GetHulls(int i, int j) const {
   return hulls;
 }
 
+// How far a patch leads from there.
+double VekHeightPatches::GetWayFromTip(int i, int j) const {
+  constexpr double kEnd = 0.999999;
+  double most = 0;
+  for (const double u : {0., kEnd})
+    for (const double v : {0., kEnd})
+      most = std::max(most, EvalPoint({i + u, j + v}).DistanceTo(cutter_.GetFrame()[0].GetOrigin()));
+  return most;
+}
+
 std::optional<VekHeightPatches::Place> VekHeightPatches::FindTip() const {
   const VekSurLimits limits(pieces_[0].front().low, pieces_[1].front().low, pieces_[0].back().high,
                             pieces_[1].back().high, surface_.GetParamReference());
@@ -148,7 +158,7 @@ bool VekHeightPatches::IsBlurred(int i, int j) const {
   const double size = kind == VekCuttingSurface::Cone ? hulls[2][1]  // it is as wide there
                                                       : cutter_.GetRadius() + cutter_.GetMajorRadius();
   const auto isLong = [&](const auto& heights) { return heights[1] - heights[0] > kLong * size; };
-  return MeasureRounding(hulls, kNear) > kMost * GetHair() &&
+  return MeasureRounding(hulls, Near) > kMost * GetHair() &&
          (isLong(hulls[0]) || isLong(hulls[1]) || (kind != VekCuttingSurface::Cylinder && isLong(hulls[2])));
 }
 
@@ -163,7 +173,7 @@ bool VekHeightPatches::HalvePieces(bool mayBeTip) {
       least = std::min(least, GetWeight(i, j, k)), most = std::max(most, GetWeight(i, j, k));
     const bool isPositive = least > kLeast * most;
     if (!isPositive && mayBeTip) {
-      isNear_[GetRank(i, j)] = kAroundTip, patches_[GetRank(i, j)].reset();
+      isNear_[GetRank(i, j)] = AroundTip, patches_[GetRank(i, j)].reset();
       return;
     }
     if (isPositive && !IsBlurred(i, j)) return;
@@ -229,10 +239,9 @@ void VekHeightPatches::MakeProducts(int i, int j, double* b) const {
   double* const weights = b + GetSize();
   weight.GetCoefficients(1, weights);
   double most = *std::max_element(weights, weights + GetSize());
-  if (GetNearness(i, j) == kAroundTip) {  // a hair away from it
+  if (GetNearness(i, j) == AroundTip) {  // a hair away from it
     make2().Add(GetHair(), w, w).GetCoefficients(1, weights);
-    most = 0;
-    for (const auto& [low, high] : GetHulls(i, j)) most = std::hypot(most, std::max(-low, high));
+    most = GetWayFromTip(i, j);
   }
   const double scale = most > 0 ? 1 / most : 1;
   for (size_t k = 0; k < GetSize(); ++k) weights[k] *= scale;
