@@ -116,6 +116,7 @@ class VekHeightPatches {
     double height = HUGE_VAL;  // of the surface, so many times as far
   };
   static constexpr double kNarrow = 30;
+  static constexpr double kBesideTip = 30;  // in resolutions: lines that come so near to the tip of a cone end there
   Strip MeasureStrip(const Place& x, std::span<const Place> ways, double times, double level = 0) const;
   struct Spot {  // of a section
     VekMathPoint point;
@@ -161,6 +162,7 @@ class VekHeightPatches {
   double GetWayFromTip(int i, int j) const;
   void MakeProducts(int i, int j, double* b) const;
   double MeasureRounding(const Hulls& hulls, char nearness) const;
+  bool IsTipBlurred(int i, int j) const;
   bool IsBlurred(int i, int j) const;
   bool HalvePieces(bool mayBeTip);
 

@@ -150,6 +150,11 @@ bool VekHeightPatches::ComesNear(int i, int j) const {
          ReachesPlane(i, j);
 }
 
+// Whether rounding hides the distance just beside a tip.
+bool VekHeightPatches::IsTipBlurred(int i, int j) const {
+  return MeasureRounding(GetHulls(i, j), AroundTip) * GetWayFromTip(i, j) > GetHair() * kBesideTip * resolution_;
+}
+
 // Whether a patch leads so far beyond the cutting surface that rounding hides the distance.
 bool VekHeightPatches::IsBlurred(int i, int j) const {
   constexpr double kMost = 1e-3, kLong = 30;  // the former of a hair
@@ -172,7 +177,7 @@ bool VekHeightPatches::HalvePieces(bool mayBeTip) {
     for (size_t k = 0; k < GetSize(); ++k)
       least = std::min(least, GetWeight(i, j, k)), most = std::max(most, GetWeight(i, j, k));
     const bool isPositive = least > kLeast * most;
-    if (!isPositive && mayBeTip) {
+    if (!isPositive && mayBeTip && !IsTipBlurred(i, j)) {
       isNear_[GetRank(i, j)] = AroundTip, patches_[GetRank(i, j)].reset();
       return;
     }

@@ -113,8 +113,6 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   FollowGround();
 }
 
-static constexpr double kBesideTip = 30;  // in resolutions
-
 // Lines end in the tip of a cone if it lies on the surface, and those of its other half are none.
 void VekSectionBySigns::EndAtTip() {
   const VekCuttingSurface& cone = heights_.GetCutter();
@@ -127,7 +125,7 @@ void VekSectionBySigns::EndAtTip() {
     bool isBehind = false;
     for (const Place& x : chain.places) {
       const VekMathPoint at = heights_.EvalPoint(x);
-      const bool isBeside = place && at.DistanceTo(tip) <= kBesideTip * resolution_;
+      const bool isBeside = place && at.DistanceTo(tip) <= VekHeightPatches::kBesideTip * resolution_;
       const bool hasPassed = place && !parts.back().empty() && isBehind != cone.IsBehindTip(at);
       isBehind = cone.IsBehindTip(at);
       if (isBeside || hasPassed) {
@@ -157,7 +155,8 @@ void VekSectionBySigns::LeaveOutOtherHalf() {
   const VekCuttingSurface& cone = heights_.GetCutter();
   const auto isThere = [&](const Place& x) {
     const VekMathPoint at = heights_.EvalPoint(x);
-    return cone.IsBehindTip(at) || at.DistanceTo(cone.GetFrame()[0].GetOrigin()) <= kBesideTip * resolution_;
+    return cone.IsBehindTip(at) ||
+           at.DistanceTo(cone.GetFrame()[0].GetOrigin()) <= VekHeightPatches::kBesideTip * resolution_;
   };
   std::erase_if(lines_,
                 [&](const Line& line) { return line.kind != Touch && std::ranges::all_of(line.places, isThere); });
