@@ -118,6 +118,12 @@ void VekSectionBySigns::EndAtTip() {
   const VekCuttingSurface& cone = heights_.GetCutter();
   const VekMathPoint tip = cone.GetFrame()[0].GetOrigin();
   const std::optional<Place> place = heights_.FindTip();
+  const auto isBehindCrease = [&](const Place& x) {  // or on one: there the line is cut once more
+    return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {
+      const double from = (*place)[d], to = x[d];
+      return std::ranges::any_of(creases_[d], [&](double c) { return from < c ? c <= to : to <= c && c < from; });
+    });
+  };
   if (place) lines_.push_back({Touch, false, {*place}});
   std::vector<Chain> kept;
   for (const Chain& chain : chains_) {
@@ -125,7 +131,9 @@ void VekSectionBySigns::EndAtTip() {
     bool isBehind = false;
     for (const Place& x : chain.places) {
       const VekMathPoint at = heights_.EvalPoint(x);
-      const bool isBeside = place && at.DistanceTo(tip) <= VekHeightPatches::kBesideTip * resolution_;
+      const double away = at.DistanceTo(tip);
+      const bool isBeside =
+          place && away <= VekHeightPatches::kBesideTip * resolution_ && (away <= resolution_ || !isBehindCrease(x));
       const bool hasPassed = place && !parts.back().empty() && isBehind != cone.IsBehindTip(at);
       isBehind = cone.IsBehindTip(at);
       if (isBeside || hasPassed) {
