@@ -147,12 +147,15 @@ void VekSectionBySigns::EndAtTip() {
       if (!isBeside) parts.back().push_back(x);
     }
     const bool isClosed = chain.isClosed && parts.size() == 1;
+    const auto getMiddle = [](const std::vector<Place>& part) {
+      return VekLerp(part[part.size() / 2 - 1], part[part.size() / 2], 0.5);
+    };
     if (chain.isClosed && !isClosed) {
       parts.back().insert(parts.back().end(), parts[0].begin() + 1, parts[0].end());
       parts.erase(parts.begin());
     }
     for (std::vector<Place>& part : parts)
-      if (part.size() > 1 && !cone.IsBehindTip(heights_.EvalPoint(part[part.size() / 2])))
+      if (part.size() > 1 && !cone.IsBehindTip(heights_.EvalPoint(getMiddle(part))))
         kept.push_back({std::move(part), isClosed});
   }
   chains_ = std::move(kept);

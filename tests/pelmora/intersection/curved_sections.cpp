@@ -14,6 +14,7 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
@@ -23,6 +24,7 @@
 #include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -376,6 +378,42 @@ TEST(CurvedSections, TouchTheTipOfAConeOnce) {
       EXPECT_EQ(op->GetNumberOfPoints(), 1);
       EXPECT_FALSE(op->NextCurve());
     }
+}
+
+// Cones with one half, the other one or both have their tip in a sheet, or in what lies at a distance from one. Along
+// their axis it cuts them in rulings that end in the tip, and once more on an edge, however near that is. Across the
+// axis it touches the tip.
+TEST(CurvedSections, EndInTheTipOfBothHalvesOfACone) {
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const double halves[][2] = {{0, 15}, {-10, 0}, {-10, 15}};
+  for (const double edge : {0.004, 8.})
+    for (const bool isOffset : {false, true})
+      for (const auto& [low, high] : halves) {
+        SCOPED_TRACE(testing::Message() << edge << (isOffset ? ", offset, " : ", ") << low << " to " << high);
+        const TestModel m;
+        VekMathGridOfPoints poles(3, 2);
+        for (const int i : {0, 1, 2})
+          for (const int j : {0, 1})
+            poles(i, j) = VekMathPoint(i == 0 ? -40 : i == 1 ? edge : 40, 80 * j - 37, isOffset ? -2 : 0);
+        VekSurface* sheet =
+            m.factory->CreateNurbsSurface(MakeKnots(1, {0, 20, 80}, {1}), MakeKnots(1, {0, 80}), 0, poles, nullptr);
+        if (isOffset)
+          sheet = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+              2, sheet, sheet->GetLimits());
+        const auto cut = [&](const VekMathAxis& axis, int points, int curves, double length) {
+          VekSurface* const cone = m.factory->CreateCone(axis, 0, VekPI / 4, 0, Vek2PI, low, high);
+          const std::unique_ptr<VekIntersectionSurSur> op(
+              VekCreateIntersection(m.factory, m.newest, cone, sheet, VekSkillRunNow));
+          EXPECT_EQ(op->GetNumberOfPoints(), points);
+          EXPECT_EQ(op->GetNumberOfCurves(), curves);
+          while (op->NextCurve())
+            length -=
+                std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+          EXPECT_NEAR(length, 0, 1e-3);
+        };
+        cut(VekMathAxis(VekMathPoint(), y, z, x), 0, (high > 0 ? 4 : 0) + (low < 0 ? 2 : 0), 2 * (high - low));
+        cut(VekMathAxis(VekMathPoint(), x, y, z), 1, 0, 0);
+      }
 }
 
 // A cone stands with its tip on the pole of a quarter of a ball. There the pole has any longitude, not only those of
