@@ -328,6 +328,11 @@ VekHeightPatches::Place VekHeightPatches::GetParams(const Place& x) const {
   return uv;
 }
 
+VekHeightPatches::Place VekHeightPatches::KeepInside(const Place& params) const {
+  return {std::clamp(params[0], pieces_[0].front().low, pieces_[0].back().high),
+          std::clamp(params[1], pieces_[1].front().low, pieces_[1].back().high)};
+}
+
 VekHeightPatches::Place VekHeightPatches::FindPlace(const Place& params) const {
   Place x;
   for (const size_t d : {0, 1}) {

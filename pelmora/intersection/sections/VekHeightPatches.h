@@ -98,6 +98,7 @@ class VekHeightPatches {
   void EvalLine(int fixed, double value, int piece, double* b) const;
   int FindPiece(int d, double x) const;
   Place GetParams(const Place& x) const;
+  Place KeepInside(const Place& params) const;  // a spline may bend past a border by a hair
   Place FindPlace(const Place& params) const;  // it may lie outside
   bool ReachesTip() const { return std::ranges::find(isNear_, char{AroundTip}) != isNear_.end(); }  // or comes near
   std::optional<Place> FindTip() const;  // of a cone on the surface

@@ -418,11 +418,8 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   Place jet[3];
   spline.Eval(t - spline.start, jet);
   double first[2], second[2];
-  for (const int d : {0, 1}) {
-    const size_t k = static_cast<size_t>(d);
-    jet[0][k] = std::clamp(jet[0][k], heights_.GetPieces(d).front().low, heights_.GetPieces(d).back().high);
-    first[d] = jet[1][k], second[d] = jet[2][k];
-  }
+  jet[0] = heights_.KeepInside(jet[0]);
+  for (const int d : {0, 1}) first[d] = jet[1][static_cast<size_t>(d)], second[d] = jet[2][static_cast<size_t>(d)];
   VekCurveNode node;
   node.param = t;
   const VekSurParam at = surface_.CreateParam(jet[0][0], jet[0][1]);
@@ -471,8 +468,8 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       const auto isOff = [&](double s) {
         Place jet[3];
         spline.Eval(std::lerp(from, to, s), jet);
-        const Place x = heights_.FindPlace(jet[0]);
-        return !heights_.IsInside(x) || std::abs(heights_.Eval(x) - std::lerp(own, next, s)) > heights_.GetHair();
+        const Place x = heights_.FindPlace(heights_.KeepInside(jet[0]));
+        return std::abs(heights_.Eval(x) - std::lerp(own, next, s)) > heights_.GetHair();
       };
       if (isOff(0.2) || isOff(0.5) || isOff(0.8)) {
         const Place &a = stops[i - 1], &b = stops[i];

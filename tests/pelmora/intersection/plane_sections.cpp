@@ -63,6 +63,8 @@ class Passages {
   static constexpr double kNear = 0.1;  // more than the chords leave the curves
   void Add(const VekEdgeCurve* edge) {
     ASSERT_NE(edge, nullptr);
+    constexpr int kMostArcs = 2000;  // of a line that leads through some hundred patches
+    EXPECT_LT(edge->GetNumberOfArcs(), kMostArcs);
     const VekCrvLimits limits = edge->GetLimits();
     constexpr int kSteps = 2000;
     auto& curve = curves_.emplace_back();
