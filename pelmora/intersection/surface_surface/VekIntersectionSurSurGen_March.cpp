@@ -338,20 +338,25 @@ void VekIntersectionSurSurGen::MarchBranchesBeside(const double* x, VekCurvesByP
   int n = 0;
   ComputeMarchingTangent(x, n, tangents);
   if (pair.system->GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::TwoTangents) return;
-  constexpr double kAway = 10;  // times as far as the branches are from the place: there they have parted
+  constexpr double kAway = 10;   // times as far as the branches are from the place: there they have parted
+  constexpr int kDoublings = 5;  // of that: large surfaces still run side by side there
   const double away = kAway * std::max(kBesideContact * pair.resolution, pair.system->MeasureToCrossing(x));
   for (int i = 0; i < 2 * n; ++i) {
     const double* const tangent = tangents + 4 * (i / 2);
-    const double step = (i % 2 ? -away : away) / pair.ComputeLength(tangent);
-    double y[4], offset = 0;
-    bool isInside = true;
-    for (int k = 0; k < 4; ++k) {
-      y[k] = x[k] + step * tangent[k], offset -= tangent[k] * y[k];
-      isInside &= y[k] >= pair.domain.GetMin(k) && y[k] <= pair.domain.GetMax(k);
-    }
-    if (!isInside || pair.system->SolveOnHyperPlane(pair.domain, tangent, offset, y) != VekMathOK ||
-        pair.system->IsSingularPoint(y))
-      continue;
+    double y[4];
+    const auto isCrossing = [&](double way) {
+      const double step = (i % 2 ? -way : way) / pair.ComputeLength(tangent);
+      double offset = 0;
+      for (int k = 0; k < 4; ++k) {
+        y[k] = x[k] + step * tangent[k], offset -= tangent[k] * y[k];
+        if (y[k] < pair.domain.GetMin(k) || y[k] > pair.domain.GetMax(k)) return false;
+      }
+      return pair.system->SolveOnHyperPlane(pair.domain, tangent, offset, y) == VekMathOK &&
+             !pair.system->IsSingularPoint(y);
+    };
+    int doublings = 0;
+    while (doublings <= kDoublings && !isCrossing(std::ldexp(away, doublings))) ++doublings;
+    if (doublings > kDoublings) continue;
     if (VekSurSurResultPoint* const start = StorePointSolution(y, PtBothWays, InitLoop)) {
       MarchFlatCrossing(start, byPlace);
       if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
