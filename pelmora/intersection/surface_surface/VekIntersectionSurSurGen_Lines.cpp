@@ -116,6 +116,16 @@ bool ReachesInto(const VekMathIntervalND& part, const VekSurSurPair& pair, const
   return true;
 }
 
+// Whether the surfaces touch along a line that crosses a border, instead of running along it.
+bool LeadsAcross(const VekSurSurPair& pair, int unknown, const double* x) {
+  constexpr double kAlong = 0.5;  // a sine
+  double tangents[4 * 3];
+  int n = 0;
+  pair.system->EvalTangents(x, n, tangents);
+  return pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent &&
+         !pair.RunsAlong(unknown, tangents, kAlong);
+}
+
 // Whether the surfaces lie on different sides of a border, as neighbours in a body do, but for a strip too narrow for a
 // crossing of its own. `x`: a place on the border.
 bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, const double* x) {
@@ -196,7 +206,8 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
       if (pair.system->IsInSingularNeighbourhood(middle) &&
           VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
           (pair.features[side].IsClosed(across) ||
-           (!VekIsOneContact(pair, middle) && !ArePartedByBorder(shared, unknown, middle)))) {
+           ((!VekIsOneContact(pair, middle) || LeadsAcross(pair, unknown, middle)) &&
+            !ArePartedByBorder(shared, unknown, middle)))) {
         state_->curves.pop_back();
         continue;
       }
