@@ -557,7 +557,8 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   const double height = heights_.Eval(x), told = own.sign * own.depth,
                level = own.isInTip && height * told < 0 ? height - told : 0;
   const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround, level);
-  const bool mayBeTyped = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat || own.depth <= heights_.GetHair();
+  const bool mayBeTyped = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat ||
+                          (own.depth <= heights_.GetHair() && !heights_.IsExact());
   return (isSmooth_ && strip.width <= VekHeightPatches::kNarrow * resolution_) ||
          (mayBeTyped && !isBesideCrossing && strip.height <= resolution_);
 }
