@@ -240,7 +240,12 @@ bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
       if (VekFootOnSurface(configuration.Get(), *surface[k / 2], above, tolerance, low, high, feet + k) == HUGE_VAL)
         return false;
     }
-    return !(ComputeGap(feet) > resolution);
+    const VekMathPoint foot = EvalPoint(feet);
+    const auto leadsBackTo = [&](const VekMathPoint& end) {
+      constexpr double kNear = 0.5;  // of the way there: what lies opposite in a ring may have no foot between
+      return foot.DistanceTo(end) < kNear * above.DistanceTo(end);
+    };
+    return !(ComputeGap(feet) > resolution) && !leadsBackTo(from) && !leadsBackTo(to);
   });
 }
 
