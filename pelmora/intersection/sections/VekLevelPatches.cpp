@@ -15,7 +15,9 @@ VekLevelPatches::VekLevelPatches(VekHeightPatches& heights, double resolution)
       resolution_(resolution),
       degree_{heights.GetDegree(0), heights.GetDegree(1)},
       size_(static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))) {
-  FindGround(), FindBorders();
+  FindGround();
+  if (heights.GetCutter().GetKind() != VekCuttingSurface::Flat && DivideAtContacts(heights)) FindGround();
+  FindBorders();
   if (!borders_.empty()) DivideAtBorders(heights), FindGround();
   FindLevelSides(), ShareZeros();
 }
@@ -204,6 +206,43 @@ void VekLevelPatches::DivideAtBorders(VekHeightPatches& heights) {
     const Place low = heights.FindPlace(ends[2 * i]), high = heights.FindPlace(ends[2 * i + 1]);
     borders_[i] = {borders_[i].fixed, std::round(low[f]), std::round(low[a]), std::round(high[a])};
   }
+}
+
+// Where a line of the surface touches a curved cutter inside patches, no coefficient of theirs is 0. That matters if it
+// changes sides on the way: other lines lead from there, and part from it very slowly.
+bool VekLevelPatches::DivideAtContacts(VekHeightPatches& heights) {
+  constexpr double kUneven = 0.4713;
+  const double noise = heights_.GetNoise();
+  std::vector<std::pair<int, double>> lines;  // parameters
+  for (const int d : {0, 1})
+    for (int piece = 0; piece < n_[d] && degree_[d] > 1; ++piece) {
+      const int n = degree_[d];
+      std::optional<double> contact;  // as a share of the piece
+      bool isAbove = false, isBelow = false;
+      std::vector<int> patches;
+      for (int i = 0; i < n_[1 - d]; ++i)
+        if (d == 0 ? IsNear(piece, i) && !IsGround(piece, i) : IsNear(i, piece) && !IsGround(i, piece))
+          patches.push_back(i);
+      double b[kMostCoefficients], slope[kMostCoefficients], jet[3];
+      for (size_t i = 0; i < patches.size() && !contact; ++i) {
+        heights_.EvalLine(1 - d, patches[i] + kUneven, piece, b);
+        VekBernstein::Derivative(b, n, slope);
+        if (slope[0] * slope[n - 1] >= 0 || std::min(std::abs(b[0]), std::abs(b[n])) <= noise) continue;
+        const double share = VekBernstein::FindZero(slope, n - 1, 0, 1, 0);
+        if (std::abs(VekBernstein::Eval(b, n, share)) > noise) continue;
+        heights_.EvalLine(d, piece + share, patches[i], b);
+        if (VekBernstein::LargestOf(b, degree_[1 - d]) <= noise) contact = share;
+      }
+      for (size_t i = 0; i < patches.size() && contact; ++i) {
+        heights_.EvalLine(1 - d, patches[i] + kUneven, piece, b);
+        VekBernstein::EvalTwoDerivatives(b, n, *contact, jet);
+        if (std::abs(jet[0]) <= noise) isAbove |= jet[2] > 0, isBelow |= jet[2] < 0;
+      }
+      if (isAbove && isBelow)
+        lines.emplace_back(d, heights_.GetPieces(d)[static_cast<size_t>(piece)].GetParam(*contact));
+    }
+  for (const auto& [d, param] : lines) heights.Divide(d, param);
+  return !lines.empty();
 }
 
 // --- Sides

@@ -54,6 +54,7 @@ class VekLevelPatches {
   bool IsBesideFloor(int fixed, int i, int j) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
+  bool DivideAtContacts(VekHeightPatches& heights);
   void FindBorders();
   void DivideAtBorders(VekHeightPatches& heights);
   void FindLevelSides();
