@@ -143,7 +143,7 @@ bool VekSectionBySigns::OnlyTouches(const Place& x) const {
   for (double way = 1e-9; way < 0.5 && std::max(-least, most) < kClear * resolution_; way *= 2)
     for (int i = -1; i <= 1; ++i)
       for (int j = -1; j <= 1; ++j) {
-        const Place y{x[0] + i * way, x[1] + j * way};
+        const Place y = heights_.GoOnBehindSeam({x[0] + i * way, x[1] + j * way});
         if (!heights_.IsInside(y)) continue;
         const double height = Eval(y);
         if (std::abs(height) > resolution_) least = std::min(least, height), most = std::max(most, height);
