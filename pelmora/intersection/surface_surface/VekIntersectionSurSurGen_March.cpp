@@ -43,6 +43,13 @@ void GoStraightToContacts(const VekSurSurPair& pair, const VekMathIntervalND& pa
   }
 }
 
+// Whether a march has been lost in its start, as rounding may do where branches cross.
+bool StaysInPlace(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
+  for (int i = 1; i < track.GetNumberOfPoints(); ++i)
+    if (pair.EvalPoint(track[i]).DistanceTo(pair.EvalPoint(track[0])) > pair.resolution) return false;
+  return true;
+}
+
 // Whether the intersection leaves a border there that keeps within the resolution of the other surface around it.
 bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& start) {
   if (border.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder || !start.HasTangent() ||
@@ -458,7 +465,7 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     for (auto& track : tracks) GoStraightToContacts(pair, part, *track);
   if (isLost || mayStray) tracks = VekTrackTrimmer(*state_, part, kBesideContact).Trim(tracks);
   for (auto& track : tracks) {
-    if (OnlyTouchesBorder(pair, part, *track)) continue;
+    if (OnlyTouchesBorder(pair, part, *track) || (oneWay && StaysInPlace(pair, *track))) continue;
     start->SetStatus(VekSurSurResultPoint::Done);
     VekTurnPoleEnds(pair, part, *track);
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
