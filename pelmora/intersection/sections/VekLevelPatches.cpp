@@ -208,40 +208,45 @@ void VekLevelPatches::DivideAtBorders(VekHeightPatches& heights) {
   }
 }
 
-// Where a line of the surface touches a curved cutter inside patches, no coefficient of theirs is 0. That matters if it
-// changes sides on the way: other lines lead from there, and part from it very slowly.
-bool VekLevelPatches::DivideAtContacts(VekHeightPatches& heights) {
+// Where the surface touches a curved cutter along one of its lines, inside a row of patches and to both sides. Lines
+// that end there part from it very slowly, and no coefficient is 0. Returns a share of the patches.
+std::optional<double> VekLevelPatches::FindContact(int fixed, int line) const {
   constexpr double kUneven = 0.4713;
+  const int n = degree_[fixed];
   const double noise = heights_.GetNoise();
+  double b[kMostCoefficients], slope[kMostCoefficients], jet[3];
+  std::vector<int> row;
+  for (int i = 0; i < n_[1 - fixed]; ++i)
+    if (const int u = fixed == 0 ? line : i, v = fixed == 0 ? i : line; IsNear(u, v) && !IsGround(u, v))
+      row.push_back(i);
+  const auto findLowest = [&](int i) -> std::optional<double> {
+    heights_.EvalLine(1 - fixed, i + kUneven, line, b);
+    VekBernstein::Derivative(b, n, slope);
+    if (slope[0] * slope[n - 1] >= 0 || std::min(std::abs(b[0]), std::abs(b[n])) <= noise) return std::nullopt;
+    const double share = VekBernstein::FindZero(slope, n - 1, 0, 1, 0);
+    if (std::abs(VekBernstein::Eval(b, n, share)) > noise) return std::nullopt;
+    heights_.EvalLine(fixed, line + share, i, b);
+    return VekBernstein::LargestOf(b, degree_[1 - fixed]) <= noise ? std::optional(share) : std::nullopt;
+  };
+  std::optional<double> contact;
+  for (size_t i = 0; i < row.size() && !contact; ++i) contact = findLowest(row[i]);
+  if (!contact) return std::nullopt;
+  bool isAbove = false, isBelow = false;
+  for (const int i : row) {
+    heights_.EvalLine(1 - fixed, i + kUneven, line, b);
+    VekBernstein::EvalTwoDerivatives(b, n, *contact, jet);
+    if (std::abs(jet[0]) <= noise) isAbove |= jet[2] > 0, isBelow |= jet[2] < 0;
+  }
+  return isAbove && isBelow ? contact : std::nullopt;
+}
+
+bool VekLevelPatches::DivideAtContacts(VekHeightPatches& heights) {
   std::vector<std::pair<int, double>> lines;  // parameters
-  for (const int d : {0, 1})
-    for (int piece = 0; piece < n_[d] && degree_[d] > 1; ++piece) {
-      const int n = degree_[d];
-      std::optional<double> contact;  // as a share of the piece
-      bool isAbove = false, isBelow = false;
-      std::vector<int> patches;
-      for (int i = 0; i < n_[1 - d]; ++i)
-        if (d == 0 ? IsNear(piece, i) && !IsGround(piece, i) : IsNear(i, piece) && !IsGround(i, piece))
-          patches.push_back(i);
-      double b[kMostCoefficients], slope[kMostCoefficients], jet[3];
-      for (size_t i = 0; i < patches.size() && !contact; ++i) {
-        heights_.EvalLine(1 - d, patches[i] + kUneven, piece, b);
-        VekBernstein::Derivative(b, n, slope);
-        if (slope[0] * slope[n - 1] >= 0 || std::min(std::abs(b[0]), std::abs(b[n])) <= noise) continue;
-        const double share = VekBernstein::FindZero(slope, n - 1, 0, 1, 0);
-        if (std::abs(VekBernstein::Eval(b, n, share)) > noise) continue;
-        heights_.EvalLine(d, piece + share, patches[i], b);
-        if (VekBernstein::LargestOf(b, degree_[1 - d]) <= noise) contact = share;
-      }
-      for (size_t i = 0; i < patches.size() && contact; ++i) {
-        heights_.EvalLine(1 - d, patches[i] + kUneven, piece, b);
-        VekBernstein::EvalTwoDerivatives(b, n, *contact, jet);
-        if (std::abs(jet[0]) <= noise) isAbove |= jet[2] > 0, isBelow |= jet[2] < 0;
-      }
-      if (isAbove && isBelow)
-        lines.emplace_back(d, heights_.GetPieces(d)[static_cast<size_t>(piece)].GetParam(*contact));
-    }
-  for (const auto& [d, param] : lines) heights.Divide(d, param);
+  for (const int fixed : {0, 1})
+    for (int line = 0; line < n_[fixed] && degree_[fixed] > 1; ++line)
+      if (const std::optional<double> share = FindContact(fixed, line))
+        lines.emplace_back(fixed, heights_.GetPieces(fixed)[static_cast<size_t>(line)].GetParam(*share));
+  for (const auto& [fixed, param] : lines) heights.Divide(fixed, param);
   return !lines.empty();
 }
 

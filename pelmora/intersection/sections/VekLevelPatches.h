@@ -21,7 +21,7 @@ class VekLevelPatches {
   };
 
   // A stretch of the border may keep within the resolution without being level. Patches are divided where it ends: then
-  // all of a side lies in the plane, or nothing of it.
+  // all of a side lies in the plane, or nothing of it. So they are along contacts at which other lines end.
   VekLevelPatches(VekHeightPatches& heights, double resolution);
 
   bool IsNear(int i, int j) const { return IsInside(i, j) && ranks_[GetRank(i, j)] >= 0; }
@@ -54,6 +54,7 @@ class VekLevelPatches {
   bool IsBesideFloor(int fixed, int i, int j) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
+  std::optional<double> FindContact(int fixed, int line) const;
   bool DivideAtContacts(VekHeightPatches& heights);
   void FindBorders();
   void DivideAtBorders(VekHeightPatches& heights);
