@@ -157,7 +157,13 @@ const VekSectionLines::Side& VekSectionLines::GetSide(int fixed, int line, int p
   int step = 0;
   const double* const row = patches_.GetRow(i, j, fixed, isHigh, 0, step);
   const int n = Reduce(row, step, heights_.GetDegree(1 - fixed), b);
-  return at->second = MakeSide(fixed, line, piece, piece + 1, b, n, -1, -1);
+  at->second = MakeSide(fixed, line, piece, piece + 1, b, n, -1, -1);
+  for (const bool isEnd : {false, true}) {  // a part may be deepest in a corner
+    Place x;
+    x[static_cast<size_t>(fixed)] = line, x[static_cast<size_t>(1 - fixed)] = piece + isEnd;
+    Sample(isEnd ? at->second.parts.back() : at->second.parts.front(), x, heights_.Eval(x));
+  }
+  return at->second;
 }
 
 // --- Lines in a patch
