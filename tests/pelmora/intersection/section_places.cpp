@@ -182,6 +182,22 @@ TEST(SectionPlaces, LinesThatCrossAtATinyAngleAreTwo) {
   }
 }
 
+// A plane touches a cone whose angle was typed with four decimals, a little too wide. Two lines or one are told, each
+// of them whole.
+TEST(SectionPlaces, RulingsOfTypedConesAreWhole) {
+  constexpr double kLength = 20;
+  for (const int degrees : {3, 9, 24, 39}) {
+    SCOPED_TRACE(degrees);
+    const TestModel m;
+    const double angle = degrees * VekPI / 180, typed = std::round((VekPIBY2 - angle) * 1e4) / 1e4;
+    VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 0, typed, 0, Vek2PI, 0, kLength);
+    const VekMathVector ruling(std::sin(angle), 0, std::cos(angle));
+    const Told told = Cut(m, cone, VekMathPlane(VekMathPoint(), ruling, VekMathVector(0, 1, 0)));
+    EXPECT_GT(told.curves, 0);
+    EXPECT_NEAR(told.length, kLength * told.curves, 0.01);
+  }
+}
+
 // A line leaves a crossing, and comes back to it as a loop between two arms that part slowly. It is cut there, wherever
 // the search began with it.
 TEST(SectionPlaces, LoopsBeginAndEndInTheirCrossing) {
