@@ -245,6 +245,35 @@ TEST(CurvedSections, RunBesideASeamUpToALimit) {
   EXPECT_NEAR(length, 4 * kLength + Vek2PI, 0.1);
 }
 
+// Ground that is drawn as one patch up to the end of the model: rounding hides on which side of a cone its places lie,
+// however fine the curve. The section is a branch of the hyperbola (x - 10)^2 - y^2 = 25.
+TEST(CurvedSections, OfGroundThatReachesFarAreFound) {
+  const TestModel m;
+  constexpr double kFar = 1e6, kHeight = 5, kRadius = 40;
+  VekMathGridOfPoints poles(3, 2);
+  for (const int i : {0, 1, 2})
+    for (const int j : {0, 1})
+      poles(i, j) = VekMathPoint(i == 2 ? kFar : 10 * i, (2 * j - 1) * (i == 2 ? kFar : 30), 0);
+  VekSurface* const ground =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  const VekMathAxis axis(VekMathPoint(10, 0, kHeight), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1),
+                         VekMathVector(1, 0, 0));
+  VekSurface* const cone = m.factory->CreateCone(axis, 0, 0.25 * VekPI, 0, Vek2PI, 0, std::sqrt(2) * kRadius);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, ground, cone, VekSkillRunNow));
+  ASSERT_TRUE(op->NextCurve());
+  constexpr int kSteps = 1000;
+  const double most = std::sqrt(kRadius * kRadius - kHeight * kHeight), step = 2 * most / kSteps;
+  double length = 0;
+  for (int i = 0; i < kSteps; ++i) {
+    const double y = (i + 0.5) * step - most;
+    length += step * std::hypot(1, y / std::hypot(kHeight, y));
+  }
+  EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength(),
+              length, 0.01);
+  EXPECT_FALSE(op->NextCurve());
+}
+
 // A ring that was turned touches a pipe on its seam, where its profile closes.
 TEST(CurvedSections, TouchATurnedRingOnItsSeam) {
   const TestModel m;
