@@ -402,7 +402,7 @@ VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span
   constexpr double kGrowth = 1.05;
   const double own = Eval(x) - level;
   bool isInside = true;
-  for (double length = kNarrow * resolution_; isInside; length *= kGrowth) {
+  for (double length = GetNarrow(); isInside; length *= kGrowth) {
     isInside = false;
     for (const Place& way : ways) {
       const auto eval = [&](double s) {  // 0 beyond a border

@@ -99,25 +99,32 @@ class VekHeightPatches {
   int FindPiece(int d, double x) const;
   Place GetParams(const Place& x) const;
   Place KeepInside(const Place& params) const;  // a spline may bend past a border by a hair
-  Place FindPlace(const Place& params) const;  // it may lie outside
+  Place FindPlace(const Place& params) const;   // it may lie outside
   bool ReachesTip() const { return std::ranges::find(isNear_, char{AroundTip}) != isNear_.end(); }  // or comes near
   std::optional<Place> FindTip() const;  // of a cone on the surface
   VekMathPoint EvalPoint(const Place& x) const;
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
+  // Of a side of patches, which may end where it begins.
+  double GetLengthOfSide(const Place& from, const Place& to) const {
+    const Place middle = VekLerp(from, to, kUneven);
+    return GetLength(from, middle) + GetLength(middle, to);
+  }
   bool IsInside(const Place& x) const;
   bool IsOnBorder(const Place& x) const;
   Place GoOnBehindSeam(Place x) const;                 // what leaves a closed surface enters it on the other side
   bool IsClosed(int d) const { return isClosed_[d]; }  // both ends of a parameter are one line
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
+  static Place Turn(const Place& along, const Place& across, double angle) {
+    const double u = std::cos(angle), v = std::sin(angle);
+    return {u * along[0] + v * across[0], u * along[1] + v * across[1]};
+  }
   // What lies on one side of the cutting surface around a place, on the way on which its shores are nearest. Each way
   // is a unit long in space. `level`: where the cutting surface counts to lie there.
   struct Strip {
-    double width = HUGE_VAL;   // half of it, at least `kNarrow` resolutions
+    double width = HUGE_VAL;   // half of it, at least what is narrow
     double height = HUGE_VAL;  // of the surface, so many times as far
   };
-  static constexpr double kNarrow = 30;
-  static constexpr double kBesideTip = 30;  // in resolutions: lines that come so near to the tip of a cone end there
   Strip MeasureStrip(const Place& x, std::span<const Place> ways, double times, double level = 0) const;
   struct Spot {  // of a section
     VekMathPoint point;
@@ -129,6 +136,9 @@ class VekHeightPatches {
   // Moves a place across a way to where the surface passes the plane, no farther than given. False where it keeps to
   // one side.
   bool MoveToPlane(Place& x, const Place& way, double most) const;
+  // What lies so close together is one line, one contact or one place. Lines that come so near to the tip of a cone end
+  // there.
+  double GetNarrow() const { return 30 * resolution_; }
   // A distance of so much is none, where nothing else decides.
   double GetHair() const { return 0.02 * resolution_; }
   // A contact that dips by no more than this is still one.

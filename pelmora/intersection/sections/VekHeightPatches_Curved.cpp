@@ -152,7 +152,7 @@ bool VekHeightPatches::ComesNear(int i, int j) const {
 
 // Whether rounding hides the distance just beside a tip.
 bool VekHeightPatches::IsTipBlurred(int i, int j) const {
-  return MeasureRounding(GetHulls(i, j), AroundTip) * GetWayFromTip(i, j) > GetHair() * kBesideTip * resolution_;
+  return MeasureRounding(GetHulls(i, j), AroundTip) * GetWayFromTip(i, j) > GetHair() * GetNarrow();
 }
 
 // Whether a patch leads so far beyond the cutting surface that rounding hides the distance.

@@ -254,8 +254,7 @@ bool VekLevelPatches::DivideAtContacts(VekHeightPatches& heights) {
 
 // Whether the surface comes nearer to the plane some way inside: then that is where they meet.
 bool VekLevelPatches::IsLowerBeside(const Place& x, const Place& across) const {
-  constexpr double kThin = 30;  // in resolutions
-  return std::ranges::any_of(std::array{-kThin * resolution_, kThin * resolution_}, [&](double s) {
+  return std::ranges::any_of(std::array{-heights_.GetNarrow(), heights_.GetNarrow()}, [&](double s) {
     const Place there{x[0] + s * across[0], x[1] + s * across[1]};
     return heights_.IsInside(there) && std::abs(heights_.Eval(there)) < std::abs(heights_.Eval(x)) - heights_.GetDip();
   });
@@ -269,7 +268,7 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
     x[f] = stretch.line, x[a] = std::lerp(stretch.low, stretch.high, share);
     return x;
   };
-  const double length = heights_.GetLength(go(0), go(0.5)) + heights_.GetLength(go(0.5), go(1));
+  const double length = heights_.GetLengthOfSide(go(0), go(1));
   const auto isNarrow = [&](double share) {
     constexpr double kNarrow = 0.5;  // of the length
     const Place at = go(share), from = go(0), to = go(1);

@@ -25,8 +25,8 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
   const auto isPole = [&](int d, int line) {  // of one height, but no ground
     const size_t f = static_cast<size_t>(d), a = 1 - f;
     VekHeightPatches::Place x, y;
-    x[f] = y[f] = line, x[a] = 0, y[a] = 0.37 * n[a];
-    return (line == 0 || line == n[d]) && heights.GetLength(x, y) <= resolution;
+    x[f] = y[f] = line, x[a] = 0, y[a] = n[a];
+    return (line == 0 || line == n[d]) && heights.GetLengthOfSide(x, y) <= resolution;
   };
   for (int i = 0; i < n[0]; ++i)
     for (int j = 0; j < n[1]; ++j) {
@@ -132,8 +132,7 @@ void VekSectionBySigns::EndAtTip() {
     for (const Place& x : chain.places) {
       const VekMathPoint at = heights_.EvalPoint(x);
       const double away = at.DistanceTo(tip);
-      const bool isBeside =
-          place && away <= VekHeightPatches::kBesideTip * resolution_ && (away <= resolution_ || !isBehindCrease(x));
+      const bool isBeside = place && away <= heights_.GetNarrow() && (away <= resolution_ || !isBehindCrease(x));
       const bool hasPassed = place && !parts.back().empty() && isBehind != cone.IsBehindTip(at);
       isBehind = cone.IsBehindTip(at);
       if (isBeside || hasPassed) {
@@ -166,8 +165,7 @@ void VekSectionBySigns::LeaveOutOtherHalf() {
   const VekCuttingSurface& cone = heights_.GetCutter();
   const auto isThere = [&](const Place& x) {
     const VekMathPoint at = heights_.EvalPoint(x);
-    return cone.IsBehindTip(at) ||
-           at.DistanceTo(cone.GetFrame()[0].GetOrigin()) <= VekHeightPatches::kBesideTip * resolution_;
+    return cone.IsBehindTip(at) || at.DistanceTo(cone.GetFrame()[0].GetOrigin()) <= heights_.GetNarrow();
   };
   std::erase_if(lines_,
                 [&](const Line& line) { return line.kind != Touch && std::ranges::all_of(line.places, isThere); });
@@ -367,8 +365,8 @@ void VekSectionBySigns::Halve(const Cell& cell, const double* b, int depth) {
   int away = -1;
   for (const int fixed : {0, 1})
     if (isClose && isBesideLevel(fixed)) {
-      constexpr double kSlim = 4, kShort = 30;  // times as long; in resolutions
-      if (lengths[fixed] <= std::max(kSlim * lengths[1 - fixed], kShort * resolution_) || depth == kDeepest) return;
+      constexpr double kSlim = 4;  // times as long
+      if (lengths[fixed] <= std::max(kSlim * lengths[1 - fixed], heights_.GetNarrow()) || depth == kDeepest) return;
       away = fixed;
     }
   constexpr double kTiny = 0.5;  // in resolutions
@@ -456,9 +454,8 @@ bool VekSectionBySigns::IsInSpot(const std::vector<Place>& places) const {
     if (!heights_.GetSteps(x, {1, 0}, along, across)) return false;
     for (const double way : {0.1 * length, 0.4 * length, length})
       for (int i = 0; i < kDirections; ++i) {
-        const double angle = i * Vek2PI / kDirections, u = way * std::cos(angle), v = way * std::sin(angle);
-        Place there =
-            heights_.GoOnBehindSeam({x[0] + u * along[0] + v * across[0], x[1] + u * along[1] + v * across[1]});
+        const Place step = VekHeightPatches::Turn(along, across, i * Vek2PI / kDirections);
+        Place there = heights_.GoOnBehindSeam({x[0] + way * step[0], x[1] + way * step[1]});
         for (const size_t d : {0, 1}) there[d] = std::clamp(there[d], 0., end_[d]);
         if (std::abs(Eval(there)) > resolution_) return false;
       }
@@ -492,10 +489,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       const double most = 2 * heights_.GetHair();
       return std::abs(Eval(foot)) <= most && heights_.KeepsWithin(most, x, foot);
     };
-    const auto isHere = [&](const Place& end) {
-      constexpr double kThin = 30;  // in resolutions
-      return heights_.GetLength(x, end) <= kThin * resolution_;
-    };
+    const auto isHere = [&](const Place& end) { return heights_.GetLength(x, end) <= heights_.GetNarrow(); };
     const auto isBeside = [&](const Place& foot) {  // from the end of a contact
       constexpr double kBeside = 300;               // in resolutions
       return heights_.IsOnBorder(x) || heights_.GetLength(x, foot) <= kBeside * resolution_;

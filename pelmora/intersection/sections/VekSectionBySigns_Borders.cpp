@@ -100,7 +100,7 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   const Place middle = VekLerp(from, to, 0.5);
   const bool isBorder = stretch.line == 0 || stretch.line == end_[f];
   if (!isBorder && IsInSpot({from, middle, to})) return;
-  if (heights_.GetLength(from, middle) + heights_.GetLength(middle, to) <= resolution_) {  // a pole
+  if (heights_.GetLengthOfSide(from, to) <= resolution_) {  // a pole
     if (stretch.low == 0 && stretch.high == end_[a]) lines_.push_back({Touch, false, {from}});
     return;
   }

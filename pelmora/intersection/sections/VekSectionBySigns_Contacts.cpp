@@ -13,8 +13,6 @@
 #include "VekSectionBySigns.h"
 #include "VekValley.h"
 
-static constexpr double kThin = 30;  // in resolutions: what lies so close together is one contact
-
 namespace {
 
 using Place = VekHeightPatches::Place;
@@ -134,7 +132,7 @@ bool VekSectionBySigns::IsCreaseBetween(const Place& x, const Place& other) cons
 bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
   return known.contacts.HasNear(x, [&](const auto& line) {
     const Foot foot = FindFoot(heights_, line, x);
-    if (foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x, Eval(foot.x))) return true;
+    if (foot.distance <= heights_.GetNarrow() || IsNothingBetween(x, foot.x, Eval(foot.x))) return true;
     const size_t count = line.places.size();
     const bool isStart = foot.chord == 0 && foot.share == 0;
     if (line.isPit || count == 1 || (!isStart && (foot.chord + 2 < count || foot.share < 1))) return false;
@@ -150,7 +148,7 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
 bool VekSectionBySigns::IsOnChain(const Known& known, const Place& x) const {
   return known.chains.HasNear(x, [&](const auto& line) {
     const Foot foot = FindFoot(heights_, line, x);
-    return foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x);
+    return foot.distance <= heights_.GetNarrow() || IsNothingBetween(x, foot.x);
   });
 }
 
@@ -159,7 +157,7 @@ bool VekSectionBySigns::IsKnown(const Known& known, const Place& x) const {
   return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {  // from the other side of a seam
     Place twin = x;
     twin[d] = x[d] < 0.5 * end_[d] ? end_[d] : 0;
-    return heights_.GetLength(x, twin) <= kThin * resolution_ && (IsOnContact(known, twin) || IsOnChain(known, twin));
+    return heights_.GetLength(x, twin) <= heights_.GetNarrow() && (IsOnContact(known, twin) || IsOnChain(known, twin));
   });
 }
 
@@ -175,7 +173,7 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
     return nearest;
   };
   for (size_t i = start; i < places.size(); ++i) {
-    if (std::abs(Eval(places[i])) > heights_.GetHair() && GetWayToGround(places[i]) > kThin * resolution_) continue;
+    if (std::abs(Eval(places[i])) > heights_.GetHair() && GetWayToGround(places[i]) > heights_.GetNarrow()) continue;
     Place end, first;
     const bool isOnGround = FindEnd(places[i], end);
     if (isOnGround && i > 0 && GetWayToGround(places[i - 1], &first) < HUGE_VAL && VekHoldsBetween([&](double s) {
@@ -187,21 +185,21 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
       Foot foot = findChain(places[i]);
       if (foot.distance == HUGE_VAL || !IsNothingBetween(places[i], foot.x)) continue;
       // From nearby it is known better, as long as the place isn't past it.
-      while (foot.distance > kThin * resolution_ && i + 1 < places.size()) {
+      while (foot.distance > heights_.GetNarrow() && i + 1 < places.size()) {
         const Foot next = findChain(places[i + 1]);
         if (next.distance >= foot.distance ||
-            heights_.GetLength(foot.x, next.x) > std::max(0.25 * next.distance, kThin * resolution_))
+            heights_.GetLength(foot.x, next.x) > std::max(0.25 * next.distance, heights_.GetNarrow()))
           break;
         foot = next, ++i;
       }
-      if (i + 1 == places.size() && foot.distance <= kThin * resolution_) return;
+      if (i + 1 == places.size() && foot.distance <= heights_.GetNarrow()) return;
       KnownLine own{places, false, {}};
       for (const Place& x : places) own.points.push_back(heights_.EvalPoint(x));
       const Foot onFloor = FindFoot(heights_, own, foot.x);  // that is known better than where both part
       const bool isPast = onFloor.chord + 2 == places.size() && onFloor.share == 1;
       if (!isPast) foot.x = onFloor.x;
       const Place corner{std::round(foot.x[0]), std::round(foot.x[1])};  // there it may turn
-      const bool isThere = (isPast || heights_.GetLength(foot.x, corner) <= kThin * resolution_) &&
+      const bool isThere = (isPast || heights_.GetLength(foot.x, corner) <= heights_.GetNarrow()) &&
                            findChain(corner).distance <= resolution_ && IsNothingBetween(foot.x, corner);
       end = isThere ? corner : foot.x;
       // Between its places a chain is only a guess, which may lie past a crease.
@@ -381,7 +379,7 @@ double VekSectionBySigns::GetWayToGround(const Place& x, Place* foot, Place* cor
 // other the distance is 0, too.
 bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other, double level) const {
   const double length = heights_.GetLength(x, other);
-  if (length <= kThin * resolution_) return true;
+  if (length <= heights_.GetNarrow()) return true;
   Place along, across;
   if (!heights_.GetSteps(x, {other[0] - x[0], other[1] - x[1]}, along, across)) return false;
   for (const double s : {0., -0.93, -0.41, 0.37, 0.89})  // an egg box has tops at even shares
@@ -399,7 +397,7 @@ bool VekSectionBySigns::FindEnd(const Place& x, Place& end) const {
   const double way = GetWayToGround(x, &foot, &corner);
   if (way == HUGE_VAL || !IsNothingBetween(x, foot)) return false;
   constexpr double kNear = 4;
-  end = heights_.GetLength(x, corner) <= kNear * std::max(way, kThin * resolution_) && IsNothingBetween(x, corner)
+  end = heights_.GetLength(x, corner) <= kNear * std::max(way, heights_.GetNarrow()) && IsNothingBetween(x, corner)
             ? corner
             : foot;
   return true;
@@ -428,15 +426,15 @@ void VekSectionBySigns::CleanTouches() {
     Place foot;
     return lines.HasNear(x, [&](const auto& line) {
       const Foot near = FindFoot(heights_, line, x);
-      return near.distance <= kThin * resolution_ || IsNothingBetween(x, near.x) || keepsNear(x, near.x);
+      return near.distance <= heights_.GetNarrow() || IsNothingBetween(x, near.x) || keepsNear(x, near.x);
     }) || (GetWayToGround(x, &foot) < HUGE_VAL && IsNothingBetween(x, foot));
   };
   for (Line& touch : touches) {
     const Place x = touch.places[0];
     const VekMathPoint place = heights_.EvalPoint(x);
     bool isDouble = isKnown(x);
-    ends.VisitNear(place, kThin * resolution_,
-                   [&](size_t i) { isDouble = isDouble || place.DistanceTo(known[i]) <= kThin * resolution_; });
+    ends.VisitNear(place, heights_.GetNarrow(),
+                   [&](size_t i) { isDouble = isDouble || place.DistanceTo(known[i]) <= heights_.GetNarrow(); });
     for (const size_t d : {0, 1}) {  // the other side of a seam, and a pole with any longitude
       std::vector<Place> twins;
       for (const double end : {0., end_[d]}) {

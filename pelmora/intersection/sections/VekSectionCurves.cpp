@@ -95,8 +95,7 @@ VekSectionCurves::Pole VekSectionCurves::FindPole(const Place& x, double near) c
       foot[static_cast<size_t>(d)] = end;
       if (2 * std::abs(x[static_cast<size_t>(d)] - end) > static_cast<double>(heights_.GetPieces(d).size())) continue;
       const auto& piece = heights_.GetPieces(d)[end == 0 ? 0 : heights_.GetPieces(d).size() - 1];
-      if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) &&
-          heights_.GetLength(x, foot) <= near * pair_->resolution)
+      if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) && heights_.GetLength(x, foot) <= near)
         return {d, end};
     }
   return {};
@@ -109,8 +108,7 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
   const auto finish = [&](const Pole& behind) {
     // Past a pole that the line misses by less than can be seen, it may sway.
     const bool sways = before.parameter >= 0 && before == behind && std::ranges::all_of(part, [&](const Place& x) {
-                         constexpr double kBeside = 30;  // in resolutions
-                         return heights_.GetLength(x, part[0]) <= kBeside * pair_->resolution;
+                         return heights_.GetLength(x, part[0]) <= heights_.GetNarrow();
                        });
     if (!part.empty() && !sways) {
       if (behind.parameter >= 0) Arrive(behind, part);
@@ -121,7 +119,7 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
     part.clear(), before = behind;
   };
   for (const Place& x : places)
-    if (const Pole pole = FindPole(x, 0.5); pole.parameter < 0)
+    if (const Pole pole = FindPole(x, 0.5 * pair_->resolution); pole.parameter < 0)
       part.push_back(x);
     else
       finish(pole);
@@ -185,7 +183,8 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
     const auto isFar = [&](const Place& x) {
       return std::max(std::abs(places[i][0] - x[0]), std::abs(places[i][1] - x[1])) > kFar;
     };
-    if (isFar(kept.back()) && isFar(places.back()) && FindPole(places[i], 3 * kNear).parameter >= 0) return true;
+    if (isFar(kept.back()) && isFar(places.back()) && FindPole(places[i], 3 * kNear * pair_->resolution).parameter >= 0)
+      return true;
     const double period = limits_.GetMap().GetPeriod(0);
     return hasPoles && limits_.GetMap().GetWayToPole(points[i]) <= 3 * kNear * pair_->resolution &&
            std::abs(onCutter[i][0] - onCutter[last][0]) > kFar * period;
@@ -531,15 +530,14 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   const auto isOff = [&](const Place& x) { return std::abs(heights_.Eval(x)) > heights_.GetLeast(); };
   const bool needsSpline =
       isContact || isOff(places.front()) || isOff(places.back()) || std::ranges::any_of(places, [&](const Place& x) {
-        constexpr double kBeside = 30;  // in resolutions
-        if (const Pole pole = FindPole(x, kBeside); pole.parameter >= 0) {
+        if (const Pole pole = FindPole(x, heights_.GetNarrow()); pole.parameter >= 0) {
           Place foot = x;
           foot[static_cast<size_t>(pole.parameter)] = pole.value;
           if (isOff(foot)) return true;
         }
         if (!limits_.GetMap().HasPoles()) return false;
         const VekMathPoint at = heights_.EvalPoint(x);
-        return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= kBeside * pair_->resolution;
+        return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= heights_.GetNarrow();
       });
   if (!needsSpline)
     if (auto curve = MakeClear(places)) {

@@ -70,7 +70,7 @@ class VekSectionCurves {
     double value = 0;
     bool operator==(const Pole&) const = default;
   };
-  Pole FindPole(const Place& x, double near) const;  // in resolutions
+  Pole FindPole(const Place& x, double near) const;
   void Arrive(const Pole& at, std::vector<Place>& part) const;
   Parts CutAtPoles(const std::vector<Place>& places) const;
   Parts CutAtCreases(const std::vector<Place>& places) const;  // what ends there keeps to its side

@@ -41,8 +41,7 @@ VekSectionFaces::VekSectionFaces(const std::shared_ptr<VekSurSurPair>& pair, int
 std::optional<Place> VekSectionFaces::FindPole(const Place& from, const Place& to) const {
   const auto getPlace = [&](double share) { return VekLerp(from, to, share); };
   const auto getWay = [&](double share) { return map_.GetWayToPole(heights_.EvalPoint(getPlace(share))); };
-  if (!map_.HasPoles() || getWay(0.5) > heights_.GetLength(from, getPlace(0.5)) + heights_.GetLength(getPlace(0.5), to))
-    return std::nullopt;
+  if (!map_.HasPoles() || getWay(0.5) > heights_.GetLengthOfSide(from, to)) return std::nullopt;
   const double share = VekFindPeak([&](double at) { return -getWay(at); }, 0, 1);
   if (getWay(share) > heights_.GetHair()) return std::nullopt;
   for (const Place& end : {from, to})
@@ -61,8 +60,7 @@ std::vector<Run> VekSectionFaces::FindRuns(const VekSectionBySigns::Line& border
   for (size_t i = corner, end; i < corner + n; i = end) {
     for (end = i + 1; end < corner + n && getFixed(end) == getFixed(i);) ++end;
     Run run{x[i % n], x[end % n], static_cast<int>(runs.size())};
-    const Place middle = GetMiddle(run);
-    if (heights_.GetLength(run.from, middle) + heights_.GetLength(middle, run.to) <= pair_->resolution) continue;
+    if (heights_.GetLengthOfSide(run.from, run.to) <= pair_->resolution) continue;
     for (size_t k = i; k < end; ++k)
       if (const std::optional<Place> pole = FindPole(x[k % n], x[k % n + 1]);
           pole && *pole != run.from && *pole != run.to) {
@@ -102,9 +100,7 @@ bool VekSectionFaces::Add(std::unique_ptr<VekSurSurResultCurve> edge, int along,
 }
 
 bool VekSectionFaces::AddBorder(const Run& run, Face& face) const {
-  if (heights_.GetLength(run.from, run.to) <= pair_->resolution &&
-      heights_.GetLength(run.from, GetMiddle(run)) <= pair_->resolution)
-    return true;
+  if (heights_.GetLengthOfSide(run.from, run.to) <= pair_->resolution) return true;
   const size_t along = run.from[0] == run.to[0] ? 1 : 0;
   return Add(curves_.MakeStraight(run.from, run.to, GetInside(run)), onSurface_ + static_cast<int>(along),
              heights_.GetParams(run.to)[along] - heights_.GetParams(run.from)[along], face);

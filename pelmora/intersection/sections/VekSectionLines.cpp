@@ -237,10 +237,10 @@ void VekSectionLines::TracePatch(int i, int j) {
     cell.sides[k] = MakeSide(fixed, line, piece, piece + 1, row, degree, -1, -1, true);
     level_[{fixed, line, piece}][isHigh ? 0 : 1] = cell.sides[k];
     for (const int root : cell.sides[k].roots) roots_[static_cast<size_t>(root)].isEnd = true;
-    Place start, middle;
-    start[static_cast<size_t>(fixed)] = middle[static_cast<size_t>(fixed)] = line;
-    start[static_cast<size_t>(1 - fixed)] = piece, middle[static_cast<size_t>(1 - fixed)] = piece + 0.5;
-    const bool isPole = heights_.GetLength(start, middle) <= resolution_;
+    Place start, end;
+    start[static_cast<size_t>(fixed)] = end[static_cast<size_t>(fixed)] = line;
+    start[static_cast<size_t>(1 - fixed)] = piece, end[static_cast<size_t>(1 - fixed)] = piece + 1;
+    const bool isPole = heights_.GetLengthOfSide(start, end) <= resolution_;
     for (const int rank : cell.sides[k].parts) {
       Part& part = parts_[static_cast<size_t>(Find(rank))];
       (isPole ? part.isInTip : part.isBesideLevel) = true;
@@ -546,10 +546,7 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   constexpr int kDirections = 8;
   constexpr double kAround = 3;  // times as far
   Place ways[kDirections];
-  for (int i = 0; i < kDirections; ++i) {
-    const double angle = i * VekPI / kDirections, u = std::cos(angle), v = std::sin(angle);
-    ways[i] = {u * along[0] + v * across[0], u * along[1] + v * across[1]};
-  }
+  for (int i = 0; i < kDirections; ++i) ways[i] = VekHeightPatches::Turn(along, across, i * VekPI / kDirections);
   const auto isAtCrossing = [&](int root) {  // or misses it by a hair
     const Place& end = roots_[static_cast<size_t>(root)].x;
     return std::ranges::any_of(saddles_, [&](const Place& saddle) {
@@ -565,6 +562,6 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround, level);
   const bool mayBeTyped = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat ||
                           (own.depth <= heights_.GetHair() && !heights_.IsExact());
-  return (isSmooth_ && strip.width <= VekHeightPatches::kNarrow * resolution_) ||
+  return (isSmooth_ && strip.width <= heights_.GetNarrow()) ||
          (mayBeTyped && !isBesideCrossing && strip.height <= resolution_);
 }

@@ -57,14 +57,12 @@ Place VekValley::KeepInside(const Place& x, const Place& across) const {
 
 // The rises in all directions; not a number where the circle lies outside. `isNarrow`: and half of it, too.
 void VekValley::MeasureAround(const Place& x, double radius, double* rises, bool isNarrow) const {
-  Place along, across;
+  Place along{}, across{};
   const double own = heights_.Eval(x);
   const bool hasSteps = heights_.GetSteps(x, {1, 0}, along, across);
   for (int i = 0; i < kDirections; ++i) {
-    const double angle = i * Vek2PI / kDirections;
-    const auto go = [&](double way) {
-      return heights_.GoOnBehindSeam(Move(Move(x, along, way * std::cos(angle)), across, way * std::sin(angle)));
-    };
+    const Place step = VekHeightPatches::Turn(along, across, i * Vek2PI / kDirections);
+    const auto go = [&](double way) { return heights_.GoOnBehindSeam(Move(x, step, way)); };
     Place there = hasSteps ? go(radius) : x;
     if (isNarrow && hasSteps && !IsInside(there)) there = go(0.5 * radius);
     const bool isInside = hasSteps && IsInside(there);
@@ -85,7 +83,7 @@ bool VekValley::Begin(Place& x, const Place& near) {
   for (int round = 0; round < kRounds; ++round) {
     const Place before = x;
     // The first circle on which the surface has clearly left the plane.
-    double most = 0, radius = 30 * resolution_;
+    double most = 0, radius = heights_.GetNarrow();
     for (int k = 0;; ++k, radius *= 1.5) {
       constexpr int kMost = 60;
       MeasureAround(x, radius, rises);
@@ -107,9 +105,7 @@ bool VekValley::Begin(Place& x, const Place& near) {
       if (sum > steepest) steepest = sum, best = i;
     }
     if (best < 0) return round > 0;  // in a corner
-    const double angle = best * Vek2PI / kDirections;
-    const Place steepStep{std::cos(angle) * along[0] + std::sin(angle) * across[0],
-                          std::cos(angle) * along[1] + std::sin(angle) * across[1]};
+    const Place steepStep = VekHeightPatches::Turn(along, across, best * Vek2PI / kDirections);
     const auto getMost = [&](const Place& step) {
       return round > 0 ? std::max(radius, last)
                        : std::max(radius, std::min(near[0] / std::abs(step[0]), near[1] / std::abs(step[1])));
@@ -135,9 +131,7 @@ bool VekValley::Begin(Place& x, const Place& near) {
     const double rise = side_ * rises[i], before = side_ * rises[(i + kDirections - 1) % kDirections],
                  after = side_ * rises[(i + 1) % kDirections];
     if (!(rise <= kLow * most) || before < rise || after <= rise) continue;
-    const double angle = i * Vek2PI / kDirections;
-    const Place way{std::cos(angle) * along[0] + std::sin(angle) * across[0],
-                    std::cos(angle) * along[1] + std::sin(angle) * across[1]};
+    const Place way = VekHeightPatches::Turn(along, across, i * Vek2PI / kDirections);
     (std::isnan(before + after) || !IsInside(Move(x, way, reach_)) ? alongBorder : ways_).push_back(way);
   }
   ways_.insert(ways_.end(), alongBorder.begin(), alongBorder.end());
@@ -151,7 +145,7 @@ bool VekValley::DipsUnder(const Place& x, const Place& way) const {
   Place along, across;
   if (!heights_.GetSteps(x, way, along, across)) return false;
   const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, {&across, 1}, kAround);
-  return strip.width > VekHeightPatches::kNarrow * resolution_ && (!isHidden_ || strip.height > resolution_);
+  return strip.width > heights_.GetNarrow() && (!isHidden_ || strip.height > resolution_);
 }
 
 VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) const {
