@@ -426,8 +426,8 @@ void VekSectionBySigns::CleanTouches() {
     Place foot;
     return lines.HasNear(x, [&](const auto& line) {
       const Foot near = FindFoot(heights_, line, x);
-      return near.distance <= heights_.GetNarrow() || IsNothingBetween(x, near.x) || keepsNear(x, near.x);
-    }) || (GetWayToGround(x, &foot) < HUGE_VAL && IsNothingBetween(x, foot));
+      return near.distance <= heights_.GetNarrow() || keepsNear(x, near.x);
+    }) || (GetWayToGround(x, &foot) < HUGE_VAL && keepsNear(x, foot));
   };
   for (Line& touch : touches) {
     const Place x = touch.places[0];
