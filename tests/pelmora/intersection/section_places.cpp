@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
@@ -310,4 +311,17 @@ TEST(SectionPlaces, PatchesInOnePlaceAreAPoint) {
     EXPECT_EQ(told.curves, c.curves);
     EXPECT_NEAR(told.length, c.curves * kMiddle * c.size * std::sqrt(2), 0.01);
   }
+}
+
+// A small sheet leaves the plane from a corner on, and so slowly that this counts as ground up to some way inside. No
+// place beside that touches the plane by itself.
+TEST(SectionPlaces, GroundIsToldWithoutPlacesBesideIt) {
+  const TestModel m;
+  constexpr double kSize = 0.6, kAbove = 9e-4, kBend = 3e-4;
+  const auto sheet = [](double u, double v) {
+    return VekMathPoint(kSize * u, kSize * v, kAbove - kBend * 4 * (u + v) * (u + v));
+  };
+  const Told told = Cut(m, MakeSplineSurface(m.factory, sheet, kSize, kSize, 8, 8), VekMathPlane());
+  EXPECT_EQ(told.points, 0);
+  EXPECT_EQ(told.curves, 0);
 }
