@@ -104,8 +104,15 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
       for (const Place& end : {line.places.front(), line.places.back()})
         if (!heights_.IsOnBorder(end)) cuts.emplace_back(end, 2);
   CutChains(cuts);
+  const auto isPlace = [&](const std::vector<Place>& line) {  // as a whole
+    for (size_t i = 1; i < line.size(); ++i)                  // on a seam it may come back to the same one
+      if (std::max(heights_.GetLength(line[0], line[i]),
+                   heights_.GetLength(line[0], VekLerp(line[i - 1], line[i], 0.5))) > resolution_)
+        return false;
+    return true;
+  };
   for (const Chain& chain : chains_)
-    if (!IsInSpot(chain.places) || IsClearFarther(chain.places))
+    if (!isPlace(chain.places) && (!IsInSpot(chain.places) || IsClearFarther(chain.places)))
       lines_.push_back({Crossing, chain.isClosed, chain.places});
     else
       lines_.push_back({Touch, false, {GetMiddle(chain.places)}});
