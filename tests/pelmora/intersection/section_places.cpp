@@ -15,6 +15,7 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
@@ -197,6 +198,23 @@ TEST(SectionPlaces, RulingsOfTypedConesAreWhole) {
     EXPECT_GT(told.curves, 0);
     EXPECT_NEAR(told.length, kLength * told.curves, 0.01);
   }
+}
+
+// A plane cuts off less of a cone than can be told from its tip.
+TEST(SectionPlaces, TipsThatHardlyPassAreSinglePlaces) {
+  const TestModel m;
+  const double off = 0.4 * m.factory->GetResolution();
+  VekCurve* const ruling = m.factory->CreateLine(VekMathPoint(), VekMathPoint(10, 0, 10));
+  for (VekSurface* const cone :
+       {static_cast<VekSurface*>(m.factory->CreateCone(VekMathAxis(), 0, VekPI / 4, 0, Vek2PI, 0, 14)),
+        static_cast<VekSurface*>(
+            m.factory->CreateRevolutionSurface(ruling, ruling->GetLimits(), VekMathAxis(), 0, Vek2PI))})
+    for (const double height : {-off, 0., off}) {
+      SCOPED_TRACE(std::string(cone->IsA()) + " at " + std::to_string(height));
+      const Told told = Cut(m, cone, VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(0, 0, 1)));
+      EXPECT_EQ(told.points, 1);
+      EXPECT_EQ(told.curves, 0);
+    }
 }
 
 // A line leaves a crossing, and comes back to it as a loop between two arms that part slowly. It is cut there, wherever
