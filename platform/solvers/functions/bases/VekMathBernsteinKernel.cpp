@@ -1,5 +1,6 @@
 #include "VekMathBernsteinKernel.h"
 
+#include <algorithm>
 #include <cmath>
 #include <mutex>
 #include <vector>
@@ -268,13 +269,21 @@ void EvalTwoDerivatives(const double* b, int n, double s, double out[3]) {
   out[2] = n * (n - 1) * (p0 - 2.0 * p1 + p2);
 }
 
-void Split(const double* b, int n, double s, double* left, double* right) {
-  for (int i = 0; i <= n; ++i) right[i] = b[i];
-  left[0] = right[0];
-  for (int level = 1; level <= n; ++level) {
-    for (int i = 0; i <= n - level; ++i) right[i] += s * (right[i + 1] - right[i]);
-    left[level] = right[0];
+// Moves so many coefficients toward those that stand a step behind them.
+static void Move(double* b, int count, int step, double s) {
+  typedef double Pair __attribute__((vector_size(16), aligned(8), may_alias));  // two doubles at once
+  int i = 0;
+  for (; i + 1 < count; i += 2) {
+    Pair& own = reinterpret_cast<Pair&>(b[i]);
+    own += s * (reinterpret_cast<const Pair&>(b[i + step]) - own);
   }
+  if (i < count) b[i] += s * (b[i + step] - b[i]);
+}
+
+void Split(const double* b, int n, double s, double* left, double* right) {
+  std::copy_n(b, n + 1, right);
+  left[0] = right[0];
+  for (int level = 1; level <= n; ++level) Move(right, n - level + 1, 1, s), left[level] = right[0];
 }
 
 void SplitPatch(const double* b, const int degree[2], int across, double s, double* left, double* right) {
@@ -283,12 +292,10 @@ void SplitPatch(const double* b, const int degree[2], int across, double s, doub
     for (int i = 0; i <= n; ++i) Split(b + i * row, degree[1], s, left + i * row, right + i * row);
     return;
   }
-  double line[kMaxDegree + 1] = {}, halves[2][kMaxDegree + 1];
-  for (int k = 0; k < row; ++k) {
-    for (int i = 0; i <= n; ++i) line[i] = b[i * row + k];
-    Split(line, n, s, halves[0], halves[1]);
-    for (int i = 0; i <= n; ++i) left[i * row + k] = halves[0][i], right[i * row + k] = halves[1][i];
-  }
+  std::copy_n(b, (n + 1) * row, right);
+  std::copy_n(right, row, left);
+  for (int level = 1; level <= n; ++level)
+    Move(right, (n - level + 1) * row, row, s), std::copy_n(right, row, left + level * row);
 }
 
 void Elevate(const double* b, int n, int m, double* out) {
