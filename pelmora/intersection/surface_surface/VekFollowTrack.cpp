@@ -361,13 +361,16 @@ class ArcMaker {
   std::vector<Crossing> FindCrossings(const VekMathSetOfPointsNDWithVectors& track, bool isBent) const {
     constexpr double kReach = 0.02;  // of the track
     const int last = track.GetNumberOfPoints() - 1;
-    double length = 0;
-    for (int i = 1; i <= last; ++i) length += pair_.EvalPoint(track[i]).DistanceTo(pair_.EvalPoint(track[i - 1]));
+    const auto getLength = [&] {
+      double length = 0;
+      for (int i = 1; i <= last; ++i) length += pair_.EvalPoint(track[i]).DistanceTo(pair_.EvalPoint(track[i - 1]));
+      return length;
+    };
     std::vector<Crossing> found;
     for (const int end : {0, last}) {
       const double gap = pair_.ComputeGap(track[end]), most = kArcTolerance * pair_.resolution;
       if (gap <= most && (isBent || gap > 0) && pair_.system->IsInSingularNeighbourhood(track[end]))
-        found.push_back({pair_.EvalPoint(track[end]), kReach * length, isBent ? most : gap});
+        found.push_back({pair_.EvalPoint(track[end]), kReach * getLength(), isBent ? most : gap});
     }
     return found;
   }

@@ -35,9 +35,11 @@ double VekMeasureGap(const VekMapX& map, const VekCrvLimits& onRef) {
         static_cast<const VekSetOfPointsMapX&>(map).CreateMathSetOfPointsND());
     for (int i = 0; i < pairs->GetNumberOfPoints(); ++i) places.push_back((*pairs)[i][0]);
   }
-  constexpr size_t kFewest = 24;
-  for (size_t i = 1; i < kFewest; ++i) places.push_back(low + length * static_cast<double>(i) / kFewest);
   std::erase_if(places, [&](double t) { return !(t >= low && t <= high); });
+  constexpr size_t kFewest = 24;
+  const size_t more = std::max(kFewest, places.size()) - places.size();
+  for (size_t i = 1; i <= more; ++i)
+    places.push_back(low + length * static_cast<double>(i) / static_cast<double>(more + 1));
   std::sort(places.begin(), places.end());
   places.erase(std::unique(places.begin(), places.end(), [&](double a, double b) { return b - a <= 1e-12 * length; }),
                places.end());
@@ -59,18 +61,20 @@ double VekMeasureGap(const VekMapX& map, const VekCrvLimits& onRef) {
   double most = 0;
   for (const Sample& sample : samples) most = std::max(most, sample.distance);
   constexpr double kMayGrow = 0.7;
-  constexpr int kSteps = 8;
   for (size_t i = 1; i + 1 < samples.size(); ++i) {
-    Sample best = samples[i];
-    if (best.distance < kMayGrow * most || best.distance < samples[i - 1].distance ||
-        best.distance < samples[i + 1].distance)
-      continue;
-    double step = 0.5 * std::max(best.t - samples[i - 1].t, samples[i + 1].t - best.t);
-    for (int k = 0; k < kSteps; ++k, step *= 0.5)
-      for (const double t : {best.t - step, best.t + step})
-        if (t > samples[i - 1].t && t < samples[i + 1].t)
-          if (const double d = distance(t); d > best.distance) best = {t, d};
-    most = std::max(most, best.distance);
+    Sample low = samples[i - 1], top = samples[i], high = samples[i + 1];
+    if (top.distance < kMayGrow * most || top.distance < low.distance || top.distance < high.distance) continue;
+    constexpr int kSteps = 2;
+    for (int k = 0; k < kSteps; ++k) {  // to the top of a parabola
+      const double rise = (top.distance - low.distance) / (top.t - low.t),
+                   fall = (top.distance - high.distance) / (high.t - top.t);
+      if (!(rise + fall > 0)) break;
+      const double t = 0.5 * (low.t + top.t + rise / (rise + fall) * (high.t - low.t));
+      const Sample next{t, distance(t)};
+      if (t == top.t || next.distance <= top.distance) break;
+      (t < top.t ? high : low) = top, top = next;
+    }
+    most = std::max(most, top.distance);
   }
   return most;
 }
