@@ -5,8 +5,10 @@
 
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekMathInterval.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSurLimits.h"
 #include "VekTorus.h"
 
 VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface,
@@ -48,6 +50,23 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
   return std::nullopt;
 }
 
+void VekCuttingSurface::KeepTo(const VekSurface& surface, const VekSurLimits& part) {
+  VekSurPatchArea area{1, 1, 0, 0, 0, 0};
+  part.GetExtremities(area.u0, area.v0, area.u1, area.v1);
+  if (kind_ == Flat) {
+    VekMathVector x, y;
+    frame_[0].GetDirections(x, y);
+    frame_.emplace_back(frame_[0].GetOrigin(), x), frame_.emplace_back(frame_[0].GetOrigin(), y);
+  }
+  for (const VekMathPlane& plane : frame_) {
+    const VekMathVector normal = plane.GetNormal();
+    VekMathInterval extent;
+    surface.GetBasicSurface()->ComputeExtents(area, 1, &normal, &extent);
+    const double origin = (plane.GetOrigin() - VekMathPoint()) * normal;
+    reach_.push_back({extent.GetMin() - origin, extent.GetMax() - origin});
+  }
+}
+
 double VekCuttingSurface::GetDistance(const VekMathPoint& place) const {
   const VekMathVector way = place - frame_[0].GetOrigin();
   const double x = way * frame_[0].GetNormal();
@@ -57,6 +76,16 @@ double VekCuttingSurface::GetDistance(const VekMathPoint& place) const {
   const double along = way * frame_[2].GetNormal();
   if (kind_ == Cone && away * sine_ + along * cosine_ < 0) return way.Norm();  // the tip is nearest
   return kind_ == Cone ? away * cosine_ - along * sine_ : std::hypot(away - majorRadius_, along) - radius_;
+}
+
+double VekCuttingSurface::GetSmoothDistance(const VekMathPoint& place) const {
+  const VekMathVector way = place - frame_[0].GetOrigin();
+  if (kind_ == Flat) return way * frame_[0].GetNormal();
+  if (kind_ == Cone) return (way.Norm() * cosine_ - way * frame_[2].GetNormal()) / sine_;
+  const double distance = GetDistance(place), square = distance + distance * distance / (2 * radius_);
+  if (kind_ != Ring) return square;
+  const double reach = way * way + majorRadius_ * majorRadius_ - radius_ * radius_;  // 2 R times that from the axis
+  return square * (1 - radius_ * square / reach);
 }
 
 double VekCuttingSurface::GetWeight(const VekMathPoint& place) const {
@@ -111,6 +140,15 @@ VekCuttingSurface::Range VekCuttingSurface::GetBounds(const Range* heights) cons
 }
 
 bool VekCuttingSurface::MayBeNear(const Range* heights, double distance) const {
+  for (size_t k = 0; k < reach_.size(); ++k)
+    if (heights[k][0] > reach_[k][1] + distance || heights[k][1] < reach_[k][0] - distance) return false;
   const auto [low, high] = GetBounds(heights);
   return low <= distance && high >= -distance;
+}
+
+bool VekCuttingSurface::IsSmallBeside(const Range* heights) const {
+  constexpr double kMuch = 4;
+  for (size_t k = kind_ == Flat ? 1 : 0; k < reach_.size(); ++k)
+    if (heights[k][1] - heights[k][0] > kMuch * (reach_[k][1] - reach_[k][0])) return true;
+  return false;
 }

@@ -9,6 +9,7 @@
 
 class VekCanonicalSurface;
 class VekSurface;
+class VekSurLimits;
 
 // A whole plane, ball, cylinder, cone or ring that cuts another surface. The signed distance from it is positive above
 // the plane, and outside of the others.
@@ -20,6 +21,9 @@ class VekCuttingSurface {
   VekCuttingSurface(const VekMathPlane& plane) : kind_(Flat), frame_{plane} {}
   // None of other kinds, nor of a ring that crosses itself.
   static std::optional<VekCuttingSurface> Make(const VekSurface& surface);
+  // Only a part of the surface cuts: what lies beside the box around it is never near.
+  void KeepTo(const VekSurface& surface, const VekSurLimits& part);
+  bool IsPart() const { return !reach_.empty(); }
 
   void TakeOtherHalf() { frame_[2] = VekMathPlane(frame_[2].GetOrigin(), -frame_[2].GetNormal()); }  // of a cone
   Kind GetKind() const { return kind_; }
@@ -31,6 +35,8 @@ class VekCuttingSurface {
   // center, the tip or the axis; the third one looks along the axis, into the cone.
   const std::vector<VekMathPlane>& GetFrame() const { return frame_; }
   double GetDistance(const VekMathPoint& place) const;
+  // The same but for parts of second order. Inside of the surface it is smooth, too, but for the tip of a cone.
+  double GetSmoothDistance(const VekMathPoint& place) const;
   // Of a place beside a cone, by which its distance from both halves is multiplied in (x² + y²) cos² - z² sin². On the
   // cone this is 2 z sin.
   double GetWeight(const VekMathPoint& place) const;
@@ -45,13 +51,16 @@ class VekCuttingSurface {
   VekMathVector GetNormalInPole(const VekMathPoint& at, VekMathVector way, const VekMathVector& other) const;
   // Bounds of the distance, given those of all heights.
   Range GetBounds(const Range* heights) const;
-  // Whether a place with such heights may lie within this distance.
+  // Whether a place with such heights may lie within this distance of the part that cuts.
   bool MayBeNear(const Range* heights, double distance) const;
+  // Whether that part is much smaller than another surface with such heights, of which most is far from it then.
+  bool IsSmallBeside(const Range* heights) const;
 
  private:
   VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface, double radius);
 
   Kind kind_;
   std::vector<VekMathPlane> frame_;
+  std::vector<Range> reach_;  // of the part that cuts, above the planes of the frame; none: of all of it
   double radius_ = 0, majorRadius_ = 0, sine_ = 0, cosine_ = 1;
 };

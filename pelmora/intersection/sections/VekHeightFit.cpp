@@ -20,6 +20,8 @@ using Piece = VekHeightFit::Piece;
 constexpr int kMostDegree = 8, kMostNodes = kMostDegree + 1;
 constexpr double kAllowed = 1e-4;    // in resolutions: far less than anything that is compared
 constexpr double kBesideTip = 1e-2;  // of that: lines are told up to there
+constexpr double kSurely = 10;       // times the errors seen
+constexpr int kMostRounds = 24;      // of halvings
 
 int GetNextDegree(int degree) { return degree < 4 ? 2 * degree : degree + 2; }
 
@@ -28,13 +30,35 @@ double GetParam(const Piece& piece, double share) {
   return share < 1 ? std::lerp(piece.low, piece.high, share) : std::nextafter(piece.high, piece.low);
 }
 
-// The distance, and what is nearly the same beside a round surface, but as smooth as the surfaces are: that of a ball
-// is (x² + y² + z² - r²) / 2r.
-double Measure(const VekSurface& surface, const VekCuttingSurface& cutter, double unit, double u, double v) {
-  const VekMathPoint at = surface.EvalPoint(surface.CreateParam(u, v));
-  if (unit > 0) return cutter.GetProduct(at) / unit;
-  const double distance = cutter.GetDistance(at), radius = cutter.GetRadius();
-  return radius > 0 ? distance + distance * distance / (2 * radius) : distance;
+VekMathPoint EvalPoint(const VekSurface& surface, const Piece& u, const Piece& v, double s, double t) {
+  return surface.EvalPoint(surface.CreateParam(GetParam(u, s), GetParam(v, t)));
+}
+
+// The equation of a cone around its tip, else the distance.
+double Measure(const VekCuttingSurface& cutter, double unit, const VekMathPoint& at) {
+  return unit > 0 ? cutter.GetProduct(at) / unit : cutter.GetSmoothDistance(at);
+}
+
+double Eval(const double* b, const int degree[2], double s, double t) {
+  double line[kMostNodes];
+  for (int i = 0; i <= degree[0]; ++i) line[i] = VekBernstein::Eval(b + i * (degree[1] + 1), degree[1], t);
+  return VekBernstein::Eval(line, degree[0], s);
+}
+
+// The Bernstein coefficients of the polynomial with these values at the nodes (i, j).
+template <class GetValue>
+void InterpolateGrid(const int degree[2], const GetValue& getValue, double* b) {
+  const int n = degree[0] + 1, m = degree[1] + 1;
+  double line[kMostNodes], out[kMostNodes];
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < m; ++j) line[j] = getValue(i, j);
+    VekBernstein::Interpolate(line, nullptr, m, b + i * m);
+  }
+  for (int j = 0; j < m; ++j) {
+    for (int i = 0; i < n; ++i) line[i] = b[i * m + j];
+    VekBernstein::Interpolate(line, nullptr, n, out);
+    for (int i = 0; i < n; ++i) b[i * m + j] = out[i];
+  }
 }
 
 class Fitter {
@@ -47,24 +71,28 @@ class Fitter {
 
  private:
   struct Patch {
-    size_t at[2];  // pieces
-    std::unique_ptr<double[]> b = nullptr;
-    double errors[2] = {};  // along u, along v
-    double unit = 0;        // of the equation of a cone
+    size_t at[2];                           // pieces
+    std::unique_ptr<double[]> b = nullptr;  // of a larger one, until it is fitted
+    double errors[2] = {};                  // along u, along v
+    double unit = 0;                        // of the equation of a cone
+    bool isFitted = false;
   };
 
-  double GetDistance(const Patch& patch, double s, double t) const {
-    return Measure(surface_, cutter_, patch.unit, GetParam(pieces_[0][patch.at[0]], s),
-                   GetParam(pieces_[1][patch.at[1]], t));
+  VekMathPoint EvalPoint(const Patch& patch, double s, double t) const {
+    return ::EvalPoint(surface_, pieces_[0][patch.at[0]], pieces_[1][patch.at[1]], s, t);
+  }
+  std::unique_ptr<double[]> MakeCoefficients() const {
+    return std::make_unique_for_overwrite<double[]>(static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)));
   }
   double FindUnit(const Patch& patch) const;
   bool HasTip() const {  // near a patch
     return std::ranges::any_of(patches_, [](const Patch& patch) { return patch.unit > 0; });
   }
-  bool IsFar(const VekPatchBlock& block) const;
+  bool IsFar(const VekPatchBlock& block);
   void AddNearPatches(const VekPatchBlock& block);
+  bool FacesCutter(const Patch& patch, double lengths[2]) const;
+  void ZoomIn();
   bool IsFar(const Patch& patch) const;
-  double Eval(const Patch& patch, double s, double t) const;
   void Fit(Patch& patch) const;
   void ChooseDegrees(Patch& patch);
   void Refine();
@@ -80,6 +108,7 @@ class Fitter {
   std::vector<Piece> pieces_[2];
   std::vector<int> owners_[2];  // patches of the surface, to which they belong
   std::vector<Patch> patches_;  // that may come near
+  bool zoomsIn_ = false;        // as some are much larger than the part that cuts
 };
 
 Fitter::Fitter(const VekSurface& surface, const VekProcOffsetSurface* offset, const VekSurLimits& limits,
@@ -106,7 +135,7 @@ Fitter::Fitter(const VekSurface& surface, const VekProcOffsetSurface* offset, co
 }
 
 // Whether a block of patches keeps off the cutting surface, by the box around it.
-bool Fitter::IsFar(const VekPatchBlock& block) const {
+bool Fitter::IsFar(const VekPatchBlock& block) {
   const VekMathBox& hull = block.GetHull();
   if (hull.IsEmpty()) return true;
   VekMathPoint low, high;
@@ -122,8 +151,9 @@ bool Fitter::IsFar(const VekPatchBlock& block) const {
       const VekMathInterval extent = getExtent(normal);
       heights[k++] = {extent.GetMin() + shift - spread, extent.GetMax() + shift + spread};
     }
-    const auto [least, most] = cutter_.GetBounds(heights.data());
-    return least > resolution_ || most < -resolution_;
+    if (!cutter_.MayBeNear(heights.data(), resolution_)) return true;
+    zoomsIn_ |= block.IsSinglePatch() && cutter_.IsSmallBeside(heights.data());
+    return false;
   };
   if (isOut([&](const VekMathVector& normal) {
         double middle = 0, reach = 0;
@@ -158,17 +188,59 @@ void Fitter::AddNearPatches(const VekPatchBlock& block) {
     for (size_t j = vs[0]; j < vs[1]; ++j) patches_.push_back({{i, j}});
 }
 
+// Whether a patch comes near the part that cuts: places in its corners, in the middle and between them tell enough.
+// `lengths`: its own along both parameters if it is much larger, else 0.
+bool Fitter::FacesCutter(const Patch& patch, double lengths[2]) const {
+  constexpr int kPlaces = 3, kParabola[2] = {kPlaces - 1, kPlaces - 1};
+  constexpr double kChecks[2][2] = {{0.23, 0.29}, {0.77, 0.71}};
+  VekMathPoint places[kPlaces][kPlaces], checks[2];
+  for (int i = 0; i < kPlaces; ++i)
+    for (int j = 0; j < kPlaces; ++j) places[i][j] = EvalPoint(patch, 0.5 * i, 0.5 * j);
+  for (const int c : {0, 1}) checks[c] = EvalPoint(patch, kChecks[c][0], kChecks[c][1]);
+  std::vector<VekCuttingSurface::Range> heights;
+  for (const VekMathPlane& plane : cutter_.GetFrame()) {
+    const auto getHeight = [&](const VekMathPoint& place) { return (place - plane.GetOrigin()) * plane.GetNormal(); };
+    double b[kPlaces * kPlaces], error = 0;
+    InterpolateGrid(
+        kParabola, [&](int i, int j) { return getHeight(places[i][j]); }, b);
+    for (const int c : {0, 1})
+      error = std::max(error, std::abs(getHeight(checks[c]) - Eval(b, kParabola, kChecks[c][0], kChecks[c][1])));
+    const auto [low, high] = std::ranges::minmax(b);
+    heights.push_back({low - kSurely * error, high + kSurely * error});
+  }
+  const bool isLarge = cutter_.IsSmallBeside(heights.data());
+  for (const int i : {0, 1}) {
+    lengths[0] += isLarge ? places[i][1].DistanceTo(places[i + 1][1]) : 0;
+    lengths[1] += isLarge ? places[1][i].DistanceTo(places[1][i + 1]) : 0;
+  }
+  return cutter_.MayBeNear(heights.data(), resolution_);
+}
+
+// Halves patches that are much larger than the part that cuts, as most of them is far from it.
+void Fitter::ZoomIn() {
+  bool isAny = true;
+  for (int round = 0; round < kMostRounds && isAny; ++round) {
+    std::vector<char> isLarge[2] = {std::vector<char>(pieces_[0].size()), std::vector<char>(pieces_[1].size())};
+    isAny = false;
+    std::erase_if(patches_, [&](const Patch& patch) {
+      double lengths[2] = {};
+      if (!FacesCutter(patch, lengths)) return true;
+      for (const size_t d : {0, 1})
+        if (lengths[d] > 0 && 2 * lengths[d] >= lengths[1 - d]) isLarge[d][patch.at[d]] = isAny = true;
+      return false;
+    });
+    for (const size_t d : {0, 1}) Halve(d, isLarge[d]);
+  }
+}
+
 // How far a patch leads from the tip of a cone, if that is so near that no polynomial follows the distance; else 0.
 // Larger patches are halved first.
 double Fitter::FindUnit(const Patch& patch) const {
   constexpr double kLargest = 1000, kBeside = 3;  // in resolutions; of the size of the patch
   if (cutter_.GetKind() != VekCuttingSurface::Cone) return 0;
   const VekMathPoint tip = cutter_.GetFrame()[0].GetOrigin();
-  const auto eval = [&](double s, double t) {
-    return surface_.EvalPoint(
-        surface_.CreateParam(GetParam(pieces_[0][patch.at[0]], s), GetParam(pieces_[1][patch.at[1]], t)));
-  };
-  const VekMathPoint corners[] = {eval(0, 0), eval(1, 1), eval(0, 1), eval(1, 0)};
+  const VekMathPoint corners[] = {EvalPoint(patch, 0, 0), EvalPoint(patch, 1, 1), EvalPoint(patch, 0, 1),
+                                  EvalPoint(patch, 1, 0)};
   const double size = std::max(corners[0].DistanceTo(corners[1]), corners[2].DistanceTo(corners[3]));
   double away = 0;
   for (const VekMathPoint& corner : corners) away = std::max(away, corner.DistanceTo(tip));
@@ -177,24 +249,18 @@ double Fitter::FindUnit(const Patch& patch) const {
 
 bool Fitter::IsFar(const Patch& patch) const {
   if (patch.unit > 0) return false;
-  constexpr double kSurely = 10;
   const auto [low, high] = std::minmax_element(patch.b.get(), patch.b.get() + (degree_[0] + 1) * (degree_[1] + 1));
   return std::max(*low, -*high) > resolution_ + kSurely * (patch.errors[0] + patch.errors[1]);
 }
 
-double Fitter::Eval(const Patch& patch, double s, double t) const {
-  double line[kMostNodes];
-  for (int a = 0; a <= degree_[0]; ++a)
-    line[a] = VekBernstein::Eval(patch.b.get() + a * (degree_[1] + 1), degree_[1], t);
-  return VekBernstein::Eval(line, degree_[0], s);
-}
-
 void Fitter::Fit(Patch& patch) const {
-  patch.b = std::make_unique_for_overwrite<double[]>(static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)));
-  patch.unit = FindUnit(patch);
+  patch.isFitted = true;
+  patch.b = MakeCoefficients(), patch.unit = FindUnit(patch);
   VekHeightFit::Interpolate(surface_, cutter_, pieces_[0][patch.at[0]], pieces_[1][patch.at[1]], degree_, patch.unit,
                             patch.b.get());
-  const auto getError = [&](double s, double t) { return std::abs(GetDistance(patch, s, t) - Eval(patch, s, t)); };
+  const auto getError = [&](double s, double t) {
+    return std::abs(Measure(cutter_, patch.unit, EvalPoint(patch, s, t)) - Eval(patch.b.get(), degree_, s, t));
+  };
   // Polynomials err most between the nodes; on lines through these, they err along one parameter only. Even places
   // might lie on the nodes of a wave.
   for (const int d : {0, 1}) {
@@ -214,11 +280,17 @@ void Fitter::Fit(Patch& patch) const {
 
 bool Fitter::Run() {
   constexpr size_t kMostPatches = 1 << 14;
-  constexpr int kMostRounds = 24;
+  if (zoomsIn_) ZoomIn();
   if (!patches_.empty()) ChooseDegrees(patches_[patches_.size() / 2]);
   for (int round = 0; round < kMostRounds && patches_.size() < kMostPatches; ++round) {
+    std::erase_if(patches_, [&](const Patch& patch) {  // halves
+      double lengths[2] = {};
+      if (!patch.b || patch.isFitted) return false;
+      const bool isFar = cutter_.GetKind() != VekCuttingSurface::Cone && IsFar(patch);  // a tip is seen from near by
+      return isFar || (cutter_.IsPart() && !FacesCutter(patch, lengths));
+    });
     for (Patch& patch : patches_)
-      if (!patch.b) VekMathInterruption::Check(), Fit(patch);
+      if (!patch.isFitted) VekMathInterruption::Check(), Fit(patch);
     if (HasTip()) allowed_ = kBesideTip * kAllowed * resolution_;
     std::erase_if(patches_, [&](const Patch& patch) { return IsFar(patch); });
     if (std::ranges::all_of(patches_,
@@ -249,7 +321,7 @@ void Fitter::Refine() {
     constexpr int kEnough = 4;
     if (count > 0 && (degree_[d] < kEnough || (3 * count > patches_.size() && degree_[d] < kMostDegree))) {
       degree_[d] = GetNextDegree(degree_[d]);
-      for (Patch& patch : patches_) patch.b.reset();
+      for (Patch& patch : patches_) patch.b.reset(), patch.isFitted = false;
     } else if (count > 0) {
       Halve(d, isCoarse);
     }
@@ -267,13 +339,17 @@ void Fitter::Halve(size_t d, const std::vector<char>& isCoarse) {
   }
   pieces_[d] = std::move(finer);
   for (size_t k = 0, count = patches_.size(); k < count; ++k) {
-    size_t& at = patches_[k].at[d];
-    const bool isHalved = isCoarse[at];
-    at = first[at];
+    Patch& patch = patches_[k];
+    const bool isHalved = isCoarse[patch.at[d]];
+    patch.at[d] = first[patch.at[d]];
     if (!isHalved) continue;
-    patches_[k].b.reset();
-    Patch other{{patches_[k].at[0], patches_[k].at[1]}};
-    ++other.at[d], other.errors[1 - d] = patches_[k].errors[1 - d];
+    patch.isFitted &= patch.errors[d] <= allowed_ && patch.unit == 0;
+    Patch other{{patch.at[0], patch.at[1]}, nullptr, {patch.errors[0], patch.errors[1]}, patch.unit, patch.isFitted};
+    ++other.at[d];
+    if (patch.b) {
+      other.b = MakeCoefficients();
+      VekBernstein::SplitPatch(patch.b.get(), degree_, static_cast<int>(d), 0.5, patch.b.get(), other.b.get());
+    }
     patches_.push_back(std::move(other));
   }
 }
@@ -302,16 +378,11 @@ VekHeightFit::VekHeightFit(const VekSurface& surface, const VekSurLimits& limits
 void VekHeightFit::Interpolate(const VekSurface& surface, const VekCuttingSurface& cutter, const Piece& u,
                                const Piece& v, const int degree[2], double unit, double* b) {
   const int n = degree[0] + 1, m = degree[1] + 1;
-  double line[kMostNodes], out[kMostNodes];
-  for (int i = 0; i < n; ++i) {
-    const double at = GetParam(u, VekBernstein::LobattoPoint(n, i));
-    for (int j = 0; j < m; ++j)
-      line[j] = Measure(surface, cutter, unit, at, GetParam(v, VekBernstein::LobattoPoint(m, j)));
-    VekBernstein::Interpolate(line, nullptr, m, b + i * m);
-  }
-  for (int j = 0; j < m; ++j) {
-    for (int i = 0; i < n; ++i) line[i] = b[i * m + j];
-    VekBernstein::Interpolate(line, nullptr, n, out);
-    for (int i = 0; i < n; ++i) b[i * m + j] = out[i];
-  }
+  InterpolateGrid(
+      degree,
+      [&](int i, int j) {
+        return Measure(cutter, unit,
+                       EvalPoint(surface, u, v, VekBernstein::LobattoPoint(n, i), VekBernstein::LobattoPoint(m, j)));
+      },
+      b);
 }

@@ -138,8 +138,7 @@ std::vector<Pair> Divide(const Pair& pair, int cutter) {
   for (const VekSurLimits& first : parts[0])
     for (const VekSurLimits& second : parts[1]) {
       const VekSurLimits limits[2] = {first, second};
-      pairs.push_back(
-          std::make_shared<VekSurSurPair>(pair->factory, pair->configuration.Get(), pair->surface, limits));
+      pairs.push_back(std::make_shared<VekSurSurPair>(pair->factory, pair->configuration.Get(), pair->surface, limits));
       std::copy_n(pair->speed, 4, pairs.back()->speed);
     }
   return pairs;
@@ -188,8 +187,11 @@ class Reader {
 
  private:
   VekSectionBySigns Read(const VekSurSurPair& pair, const VekSurLimits& limits) const {
-    VekCuttingSurface shape = *VekCuttingSurface::Make(*pair.surface[cutter_]);
+    const VekSurface& cutter = *pair.surface[cutter_];
+    VekCuttingSurface shape = *VekCuttingSurface::Make(cutter);
     if (FindTipInside(pair, cutter_)) shape.TakeOtherHalf();
+    if (shape.GetKind() != VekCuttingSurface::Flat || cutter.GetLimits() != cutter.GetMaxLimits())
+      shape.KeepTo(cutter, pair.limits[cutter_]);  // an endless plane reaches everywhere
     std::vector<VekCrease> creases;
     for (const VekCrease& crease : pair.creases)
       if (crease.k / 2 != cutter_) creases.push_back({crease.k % 2, crease.value});
