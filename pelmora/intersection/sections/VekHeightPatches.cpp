@@ -41,6 +41,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
     else
       TakeProducts(VekHeightProducts(surface, limits, plane), heights_[k]);
     ++k;
+    if (cutter.GetKind() == VekCuttingSurface::Flat) break;
   }
   if (data)
     for (const int d : {0, 1}) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
@@ -265,7 +266,7 @@ double VekHeightPatches::GetLeastWeight(int i, int j) const {
 double VekHeightPatches::EvalNearWeight(const Place& x) const {
   const char nearness = GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1]));
   if (nearness == Far) return 1;
-  const double weight = EvalPatch(x, GetSize());  // around a tip, that so far from it
+  const double weight = EvalPatch(x, 1, 1)[0];  // around a tip, that so far from it
   return nearness == Near ? weight : weight * std::max(cutter_.GetWeight(EvalPoint(x)) / GetHair(), 1.);
 }
 
@@ -293,17 +294,30 @@ int VekHeightPatches::FindPiece(int d, double x) const {
   return std::clamp(static_cast<int>(std::floor(x)), 0, static_cast<int>(pieces_[d].size()) - 1);
 }
 
-double VekHeightPatches::EvalPatch(const Place& x, size_t first) const {
-  const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
-  const double* b = Get(i, j) + first;
-  double u[kMostCoefficients], v[kMostCoefficients], height = 0;
+std::array<double, 2> VekHeightPatches::EvalPatch(const Place& x, size_t first, size_t count) const {
+  typedef double Pair __attribute__((vector_size(16), aligned(8), may_alias));  // two doubles at once
+  const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]), row = degree_[1] + 1;
+  const double* b = Get(i, j) + first * GetSize();
+  double u[kMostCoefficients], v[kMostCoefficients];
   VekBernstein::GetShares(degree_[0], x[0] - i, u), VekBernstein::GetShares(degree_[1], x[1] - j, v);
-  for (int a = 0; a <= degree_[0]; ++a) {
-    double line = 0;
-    for (int k = 0; k <= degree_[1]; ++k) line += v[k] * *b++;
-    height += u[a] * line;
+  std::array<double, 2> values{};
+  for (size_t which = 0; which < count; ++which) {
+    double line[kMostCoefficients] = {};
+    for (int a = 0; a <= degree_[0]; ++a, b += row) {
+      int k = 0;
+      for (; k + 1 < row; k += 2) reinterpret_cast<Pair&>(line[k]) += u[a] * reinterpret_cast<const Pair&>(b[k]);
+      if (k < row) line[k] += u[a] * b[k];
+    }
+    for (int k = 0; k < row; ++k) values[which] += v[k] * line[k];
   }
-  return height;
+  return values;
+}
+
+double VekHeightPatches::Eval(const Place& x) const {
+  if (!hasWeights_ || GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1])) != Near)
+    return EvalWeighted(x) / EvalWeight(x);
+  const auto [height, weight] = EvalPatch(x, 0, 2);
+  return height / weight;
 }
 
 void VekHeightPatches::EvalLine(int fixed, double value, int piece, double* b) const {
@@ -451,7 +465,8 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
   // Just beside a pole, the same length leads around it many times.
   for (const size_t d : {0, 1})
     most = std::min(most, 0.25 * static_cast<double>(pieces_[d].size()) / std::abs(across[d]));
-  for (double far = std::min(1e-3 * resolution_, most);; far = std::min(2 * far, most)) {
+  const double least = 0.5 * std::abs(EvalDistance(x));  // it cannot be nearer, nor half as far on a bent way
+  for (double far = std::min(std::max(1e-3 * resolution_, least), most);; far = std::min(2 * far, most)) {
     for (const double s : {far, -far}) {
       const double height = eval(s);
       if (height * own > 0) continue;

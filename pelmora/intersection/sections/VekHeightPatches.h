@@ -87,8 +87,8 @@ class VekHeightPatches {
   double GetWeightGrowth(int i, int j, int d) const;    // the greatest one from one coefficient to the next
   std::array<double, 2> GetBounds(int i, int j) const;  // of the distance
   bool MayReachPlane(int i, int j) const;               // within the resolution; next to no cost where it is far off
-  double Eval(const Place& x) const { return EvalWeighted(x) / EvalWeight(x); }
-  double EvalWeighted(const Place& x) const { return IsNear(x) ? EvalPatch(x, 0) : EvalDistance(x); }
+  double Eval(const Place& x) const;
+  double EvalWeighted(const Place& x) const { return IsNear(x) ? EvalPatch(x, 0, 1)[0] : EvalDistance(x); }
   double EvalWeight(const Place& x) const { return hasWeights_ ? EvalNearWeight(x) : 1; }
   // Whether the distance between two places keeps within a length.
   bool KeepsWithin(double length, const Place& from, const Place& to) const {
@@ -156,7 +156,8 @@ class VekHeightPatches {
   bool ReachesPlane(int i, int j) const;                                   // as far as its coefficients tell
   std::array<double, 2> GetHullOfPoles(int i, int j, size_t plane) const;  // bounds of the heights above it
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
-  double EvalPatch(const Place& x, size_t first) const;  // from a coefficient on
+  // Of the distance times the weight, and the weight: `count` of them from the given one on.
+  std::array<double, 2> EvalPatch(const Place& x, size_t first, size_t count) const;
   double EvalNearWeight(const Place& x) const;
 
   // --- Curved cutting surfaces
