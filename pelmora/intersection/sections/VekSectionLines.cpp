@@ -464,7 +464,7 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
     if (length <= kShort * resolution_ || first == 0 || last == 0) return false;
     const double cosine = std::min(std::abs(first), std::abs(last)) / length;
     // Beside the tip of a long line it turns by more than its sag shows.
-    constexpr double kSlight = 0.1, kEven = 8;  // sines; an even bend has half of this
+    constexpr double kSlight = 0.05, kEven = 8;  // sines; an even bend has half of this
     const bool isTip = std::sqrt(std::max(1 - cosine * cosine, 0.)) > kSlight + kEven * sag / length;
     return (first < 0) != (last < 0) || cosine < kStraight || isTip;
   };
