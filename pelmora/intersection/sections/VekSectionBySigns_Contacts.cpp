@@ -269,8 +269,10 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     length += heights_.GetLength(contact.places[i - 1], contact.places[i]);
   const Place &first = contact.places.front(), &last = contact.places.back();
   constexpr double kBeside = 1e-6;  // of a piece
-  const bool isAcross =
-      std::abs(last[0] - first[0]) > end_[0] - kBeside || std::abs(last[1] - first[1]) > end_[1] - kBeside;
+  const auto isEnd = [&](const Place& x) {
+    return std::min({x[0], x[1], end_[0] - x[0], end_[1] - x[1]}) < kBeside || GetWayToGround(x) <= resolution_;
+  };
+  const bool isAcross = isEnd(first) && isEnd(last);
   // It lies in the plane up to a line that it meets, instead of leading there slowly.
   const bool isCut = isFromTouch && (IsOnChain(known, first) || IsOnChain(known, last)) &&
                      std::ranges::all_of(contact.places, [&](const Place& place) {

@@ -343,3 +343,16 @@ TEST(SectionPlaces, GroundIsToldWithoutPlacesBesideIt) {
   EXPECT_EQ(told.points, 0);
   EXPECT_EQ(told.curves, 0);
 }
+
+// A shallow valley between ground and a border is a line, however wide and short it is.
+TEST(SectionPlaces, ValleysBetweenGroundAndABorderAreLines) {
+  const TestModel m;
+  const auto sheet = [](double u, double v) {
+    const double x = 20 * u - 10, y = 20 * v - 10;
+    return VekMathPoint(x, y, 1e-5 * (x - 1.3) * (y - 2.7) * (y - 2.7));
+  };
+  const Told told = Cut(m, MakeSplineSurface(m.factory, sheet, 20, 20, 11, 11), VekMathPlane());
+  EXPECT_EQ(told.points, 0);
+  EXPECT_EQ(told.curves, 4);
+  EXPECT_NEAR(told.length, 25, 0.01);
+}
