@@ -283,7 +283,7 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
               pair.FindFoot(*other.GetDefinitionPoints(), end, foot) <= kBesideContact * pair.resolution);
     };
     // Where nearly equal surfaces cross along a line between patches, one march follows the line, and another one runs
-    // just beside it.
+    // just beside it. So it may beside a contact.
     const auto isBehindSeam = [&](const double* x, const double* foot) {
       for (int k = 0; k < 4; ++k)
         if (pair.features[k / 2].IsClosed(k % 2) &&
@@ -293,9 +293,9 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     };
     const auto isBeside = [&](VekSurSurResultCurve& other, const double* x) {
       double foot[4];
-      return state_->areApproximations && pair.system->IsInSingularNeighbourhood(x) &&
+      return pair.system->IsInSingularNeighbourhood(x) &&
              pair.FindFoot(*other.GetDefinitionPoints(), x, foot) <= kBesideContact * pair.resolution &&
-             (acrossSeams || !isBehindSeam(x, foot)) && pair.KeepsTouching(x, foot);
+             (acrossSeams || !isBehindSeam(x, foot)) && pair.Project(0, foot) && pair.KeepsTouching(x, foot);
     };
     // A short piece of the border of a hole may lie so near the corner at its end that the next piece seems to hold it,
     // too. Without it the hole would be open, and lose all that lies inside.
