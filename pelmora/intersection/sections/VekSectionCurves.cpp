@@ -654,7 +654,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
       for (std::vector<Place>& part : line.kind == VekSectionBySigns::Border ? Parts{clipped} : CutAtCreases(clipped))
         if (part.size() > 1)
           parts.push_back(std::move(part));
-        else if (line.kind != VekSectionBySigns::Border)
+        else
           touches.push_back(part[0]);
   isLost_ |= line.kind == VekSectionBySigns::Crossing && std::ranges::any_of(places, [&](const Place& x) {
                return std::abs(heights_.Eval(x)) > pair_->resolution;

@@ -11,6 +11,7 @@
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
@@ -315,5 +316,20 @@ TEST(PlaneLimits, AreTouchedAtTheirCorners) {
           EXPECT_EQ(answer.curves, 0);
         }
       }
+  }
+}
+
+// So does a ruling on the seam of a cone, or on the border of a part of it.
+TEST(PlaneLimits, AreTouchedAtTheirCornersByBorders) {
+  const TestModel m;
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  plane->SetLimits(VekSurLimits(-25, 5, 25, 50, plane->GetParamReference()));
+  for (const auto& [angle, points] : {std::pair(0.5 * VekPI, 1), {Vek2PI, 2}}) {
+    VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 20, 0.25 * VekPI, 0, angle, 0, 60);
+    for (const Answer& answer : {Ask(m, cone, plane), Ask(m, plane, cone)}) {
+      EXPECT_EQ(answer.points, points);
+      EXPECT_EQ(answer.curves, 0);
+    }
   }
 }
