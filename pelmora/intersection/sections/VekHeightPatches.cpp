@@ -427,7 +427,8 @@ VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span
       if (heights[0] == 0 && heights[1] == 0) continue;  // it leads along the shores
       isInside = true;
       if (own * heights[0] <= 0 && own * heights[1] <= 0)
-        return {length, std::max(std::abs(eval(-times * length)), std::abs(eval(times * length)))};
+        return {length, std::max(std::abs(eval(-times * length)), std::abs(eval(times * length))),
+                heights[0] == 0 || heights[1] == 0};
       if (std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_) return {};
     }
   }

@@ -124,6 +124,7 @@ class VekHeightPatches {
   struct Strip {
     double width = HUGE_VAL;   // half of it, at least what is narrow
     double height = HUGE_VAL;  // of the surface, so many times as far
+    bool isOnBorder = false;   // which is one of the shores
   };
   Strip MeasureStrip(const Place& x, std::span<const Place> ways, double times, double level = 0) const;
   struct Spot {  // of a section
@@ -141,6 +142,8 @@ class VekHeightPatches {
   double GetNarrow() const { return 30 * resolution_; }
   // A distance of so much is none, where nothing else decides.
   double GetHair() const { return 0.02 * resolution_; }
+  // No more than this lies between two places that belong together.
+  double GetLevel() const { return IsExact() ? GetLeast() : GetHair(); }
   // A contact that dips by no more than this is still one.
   double GetDip() const { return std::max(1e-5 * resolution_, 4 * noise_ / leastWeight_); }
   // The least distance that can be seen.

@@ -562,6 +562,6 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround, level);
   const bool mayBeTyped = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat ||
                           (own.depth <= heights_.GetHair() && !heights_.IsExact());
-  return (isSmooth_ && strip.width <= heights_.GetNarrow()) ||
+  return (isSmooth_ && strip.width <= heights_.GetNarrow() && (!strip.isOnBorder || strip.height <= resolution_)) ||
          (mayBeTyped && !isBesideCrossing && strip.height <= resolution_);
 }
