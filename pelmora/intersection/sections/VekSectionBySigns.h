@@ -29,9 +29,6 @@ class VekSectionBySigns {
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
                     double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {});
   const std::vector<Line>& GetLines() const { return lines_; }
-  // Whether the surface keeps off the cutter along one of these lines by more than a hair, or leaves it so slowly that
-  // it is not clear where a contact ends. Then a march along slopes tells more.
-  bool IsVague() const;
   const VekHeightPatches& GetHeights() const { return heights_; }
   bool IsOnGround(const Place& x) const;  // in the plane, or on its border
   // The lines between pieces at which the surface is not smooth.
@@ -77,6 +74,7 @@ class VekSectionBySigns {
   void FindContacts(const std::vector<Place>& dips);
   void FindContact(const Cell& cell, Known& known);
   void GoOnBehindChain(Known& known, const std::vector<Place>& places);
+  void GoOnAlongSide(const Known& known, std::vector<Place>& places);
   bool IsCreaseBetween(const Place& x, const Place& other) const;  // or in one of them
   bool IsOnContact(const Known& known, const Place& x) const;
   bool IsOnChain(const Known& known, const Place& x) const;
@@ -104,5 +102,4 @@ class VekSectionBySigns {
   std::vector<Chain> chains_;
   std::vector<Stretch> stretches_;
   std::vector<Line> lines_;
-  bool isVague_ = false;
 };

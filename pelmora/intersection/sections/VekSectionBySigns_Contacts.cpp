@@ -273,10 +273,10 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return std::min({x[0], x[1], end_[0] - x[0], end_[1] - x[1]}) < kBeside || GetWayToGround(x) <= resolution_;
   };
   const bool isAcross = isEnd(first) && isEnd(last);
-  // It lies in the plane up to a line that it meets, instead of leading there slowly.
-  const bool isCut = isFromTouch && (IsOnChain(known, first) || IsOnChain(known, last)) &&
-                     std::ranges::all_of(contact.places, [&](const Place& place) {
-                       return std::abs(Eval(place)) <= heights_.GetHair();
+  // Whether it lies in the plane up to a line that it meets, instead of leading there slowly.
+  const bool meetsLine = contact.isLine && (IsOnChain(known, first) || IsOnChain(known, last));
+  const bool isCut = meetsLine && std::ranges::all_of(contact.places, [&](const Place& place) {
+                       return std::abs(Eval(place)) <= heights_.GetLevel();
                      });
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
@@ -290,8 +290,12 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   }
   known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
-  isVague_ |= contact.isSlow;
-  if ((!contact.isLine && hasPassed()) || (isFromTouch && !isAcross && !(contact.isLine && isCut))) return;
+  const bool isSlow = !isCut && (isFromTouch ? !isAcross : meetsLine && heights_.IsExact());
+  if ((!contact.isLine && hasPassed()) || isSlow) return;
+  for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
+    GoOnAlongSide(known, contact.places);
+    std::reverse(contact.places.begin(), contact.places.end());
+  }
   // At a pole the surface leaves the plane slowly by its parameters alone.
   if (contact.isLine || (std::abs(Eval(x)) <= near_ && !known.chains.HasNear(x, isWithin(2 * resolution_))))
     lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
@@ -299,6 +303,17 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     GoOnBehindChain(known, contact.places);
     std::reverse(contact.places.begin(), contact.places.end());
   }
+}
+
+// A contact and a level side that leads on from its end are one line.
+void VekSectionBySigns::GoOnAlongSide(const Known& known, std::vector<Place>& places) {
+  const Place end = places.back();
+  if (heights_.IsOnBorder(end) || IsOnChain(known, end)) return;
+  const auto side = std::ranges::find_if(
+      lines_, [&](const Line& line) { return line.kind == Border && std::ranges::count(line.places, end) > 0; });
+  if (side == lines_.end()) return;
+  places.push_back(side->places[side->places[0] == end ? 1 : 0]);
+  lines_.erase(side);
 }
 
 // Where a line crosses a contact, the rest of that leads on from there towards the next crease, or the border.
@@ -335,14 +350,6 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
       valleys_.push_back({line.places[0], line.places[0]});
   std::ranges::stable_sort(valleys_, std::greater(), &Cell::bend);
   for (const Cell& cell : valleys_) FindContact(cell, known);
-}
-
-bool VekSectionBySigns::IsVague() const {
-  return isVague_ || std::ranges::any_of(lines_, [&](const Line& line) {
-           return line.kind != RegionBorder && std::ranges::any_of(line.places, [&](const Place& x) {
-                    return std::abs(Eval(x)) > heights_.GetHair();
-                  });
-         });
 }
 
 // How far ground in the plane is, or a border that lies there; endless beyond the next patches.
@@ -388,7 +395,7 @@ bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other, dou
     for (const double t : {0.07, 0.31, 0.53}) {
       Place there;  // on a slim surface at its border
       for (const size_t d : {0, 1}) there[d] = std::clamp(x[d] + length * (t * along[d] + s * across[d]), 0., end_[d]);
-      if (std::abs(Eval(there) - level) > heights_.GetHair()) return false;
+      if (std::abs(Eval(there) - level) > heights_.GetLevel()) return false;
     }
   return true;
 }
@@ -421,7 +428,7 @@ void VekSectionBySigns::CleanTouches() {
   const auto keepsNear = [&](const Place& x, const Place& other) {
     // What lies in the plane itself is a place of its own where the surface leaves it on the way.
     const double most =
-        std::abs(Eval(x)) > heights_.GetHair() ? near_ : std::max(std::abs(Eval(other)), heights_.GetHair());
+        std::abs(Eval(x)) > heights_.GetLevel() ? near_ : std::max(std::abs(Eval(other)), heights_.GetLevel());
     return heights_.KeepsWithin(most, x, other);
   };
   const auto isKnown = [&](const Place& x) {

@@ -656,8 +656,9 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
           parts.push_back(std::move(part));
         else
           touches.push_back(part[0]);
+  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;  // it may miss ground that was typed
   isLost_ |= line.kind == VekSectionBySigns::Crossing && std::ranges::any_of(places, [&](const Place& x) {
-               return std::abs(heights_.Eval(x)) > pair_->resolution;
+               return std::abs(heights_.Eval(x)) > (isFlat ? pair_->resolution : heights_.GetHair());
              });
   // A closed line begins anywhere, and what is left of it only where it was cut.
   if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back() &&

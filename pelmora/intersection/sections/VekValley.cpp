@@ -278,17 +278,21 @@ void VekValley::ReachBorder(std::vector<Place>& places) const {
   }
 }
 
-// Whether a floor rises from its lowest place to its last one later than a slope that grows evenly. Nobody asks that of
-// planes.
+// Whether a floor leaves the surface that cuts more slowly than from a single place. On a border that only tells how
+// the border leaves it.
 bool VekValley::IsSlow(const Place& lowest, const std::vector<Place>& places) const {
-  if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) return false;
   const Place& end = places.back();
-  const double half = 0.5 * heights_.GetLength(lowest, end);
-  const auto isBefore = [&](const Place& x) { return heights_.GetLength(x, end) >= half; };
+  for (const size_t k : {0, 1}) {
+    Place side = end;
+    side[k] = std::round(end[k]);
+    if (heights_.IsOnBorder(side) && heights_.GetLength(side, end) <= resolution_) return false;
+  }
+  constexpr double kShare = 0.125, kSlow = 0.004;  // of the way; of the rise, which is 0.016 there if it bends evenly
+  const double near = (1 - kShare) * heights_.GetLength(lowest, end);
+  const auto isBefore = [&](const Place& x) { return heights_.GetLength(x, end) >= near; };
   const auto last = std::find_if(places.rbegin(), places.rend(), isBefore);
   if (last == places.rbegin() || last == places.rend()) return false;
   const double share = VekBisect<10>(0, 1, [&](double s) { return isBefore(FindBetween(*last, last[-1], s)); }).inside;
-  constexpr double kSlow = 0.23;  // of the rise; evenly it is a quarter
   const double own = GetHeight(lowest);
   return GetHeight(FindBetween(*last, last[-1], share)) - own < kSlow * (GetHeight(end) - own);
 }
@@ -337,26 +341,23 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     if (std::max(std::abs(last - usual), std::abs(next - usual)) <= kLow * most) even += length;
   }
   const auto leaves = [](End end) { return end == Parted || end == Lost; };
+  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   const bool parts = !valley.isClosed && (leaves(ends[0]) || leaves(ends[1]));
   Contact pit = GetPit(places, rises, sides[1].size());
   if (all < kShortest * resolution_) return pit;
   if (parts && most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all &&
       pit.floor.size() == places.size()) {
+    bool isSlow = false;
     for (const End end : ends) {
-      pit.isSlow = pit.isSlow || (leaves(end) && IsSlow(pit.places[0], places));
+      isSlow = isSlow || (!isFlat && leaves(end) && IsSlow(pit.places[0], places));
       std::reverse(places.begin(), places.end());
     }
-    return pit;
+    if (!isSlow) return pit;
   }
   // It ends where it begins to rise, not where it has left the plane. Where it becomes two lines, it begins to dip.
-  constexpr double kMuch = 0.05;  // of the length
   for (const End end : ends) {
     if (end == Fork) Shorten(places, -heights_.GetDip(), HUGE_VAL);
-    if (end == Parted && !valley.isClosed) {
-      const Place last = places.back();
-      Shorten(places, -HUGE_VAL, usual + heights_.GetLeast());
-      valley.isSlow = valley.isSlow || heights_.GetLength(last, places.back()) > kMuch * all;
-    }
+    if (end == Parted && !valley.isClosed && isFlat) Shorten(places, -HUGE_VAL, usual + heights_.GetLeast());
     std::reverse(places.begin(), places.end());
   }
   valley.isLine = true, valley.places = std::move(places);

@@ -34,7 +34,6 @@ class VekValley {
     bool isLine = false, isClosed = false;
     std::vector<Place> places;  // one, or along the line
     std::vector<Place> floor;   // as far as it was followed
-    bool isSlow = false;        // it keeps near the plane much farther than this tells
   };
   Contact Follow(const Place& start) const;
 

@@ -162,8 +162,7 @@ class Reader {
   bool Add(const Pair& pair, Section& found) const {
     const VekSectionBySigns section = Read(*pair, pair->limits[1 - cutter_]);
     const VekHeightPatches& heights = section.GetHeights();
-    if (!heights.IsKnown() || (heights.GetCutter().GetKind() != VekCuttingSurface::Flat && section.IsVague()))
-      return false;
+    if (!heights.IsKnown()) return false;
     const VekSectionCurves curves(pair, cutter_, section);
     std::vector<VekSectionCurves::Place> places;
     std::vector<VekSectionBySigns::Line> lines = section.GetLines();
