@@ -144,6 +144,8 @@ class VekHeightPatches {
   double GetHair() const { return 0.02 * resolution_; }
   // No more than this lies between two places that belong together.
   double GetLevel() const { return IsExact() ? GetLeast() : GetHair(); }
+  // So much off lies what was written with few decimals, and meant to be in the plane.
+  double GetTyped() const { return IsExact() ? GetLeast() : 0.125 * resolution_; }
   // A contact that dips by no more than this is still one.
   double GetDip() const { return std::max(1e-5 * resolution_, 4 * noise_ / leastWeight_); }
   // The least distance that can be seen.

@@ -324,8 +324,7 @@ void VekLevelPatches::FindLevelSides() {
   };
   std::vector<Side> sides;
   VisitSides([&](int fixed, const int* i, const int* j) {
-    constexpr double kTyped = 0.125;  // in resolutions: so much off are sides that were written with few decimals
-    const double typed = heights_.IsExact() ? heights_.GetLeast() : kTyped * resolution_;
+    const double typed = heights_.GetTyped();
     double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0, hair = typed;
     for (const int k : {0, 1})  // all times the weight
       if (IsNear(i[k], j[k])) hair = std::min(hair, typed * heights_.GetLeastWeight(i[k], j[k]));

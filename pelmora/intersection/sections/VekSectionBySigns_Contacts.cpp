@@ -276,7 +276,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   // Whether it lies in the plane up to a line that it meets, instead of leading there slowly.
   const bool meetsLine = contact.isLine && (IsOnChain(known, first) || IsOnChain(known, last));
   const bool isCut = meetsLine && std::ranges::all_of(contact.places, [&](const Place& place) {
-                       return std::abs(Eval(place)) <= heights_.GetLevel();
+                       return std::abs(Eval(place)) <= heights_.GetTyped();
                      });
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
