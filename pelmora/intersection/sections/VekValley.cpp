@@ -356,7 +356,7 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   }
   // It ends where it begins to rise, not where it has left the plane. Where it becomes two lines, it begins to dip.
   for (const End end : ends) {
-    if (end == Fork) Shorten(places, -heights_.GetDip(), HUGE_VAL);
+    if (end == Fork) Shorten(places, isHidden_ ? -heights_.GetTyped() : -heights_.GetDip(), HUGE_VAL);
     if (end == Parted && !valley.isClosed && isFlat) Shorten(places, -HUGE_VAL, usual + heights_.GetLeast());
     std::reverse(places.begin(), places.end());
   }

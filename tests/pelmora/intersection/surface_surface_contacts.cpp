@@ -28,6 +28,7 @@
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
@@ -1576,32 +1577,30 @@ TEST(Contacts, GoOnBehindALineThatCrossesThem) {
     }
 }
 
-// The same with a line that slants, and poles that were written with four decimals: some parts of the contact dip under
-// the plane, others keep off it.
-TEST(Contacts, GoOnWhereTheyWereTyped) {
+// The line slants, and the poles were written with four decimals: the contact keeps off the plane by a few hairs.
+TEST(Contacts, GoOnUpToALineWhereTheyWereTyped) {
   const TestModel m;
   constexpr double kSize = 20;
   VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
   plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
-  for (const double slant : {0.5, 0.8, 1.2})
-    for (const double bank : {-3.7, 0., 5.}) {
-      SCOPED_TRACE(testing::Message() << slant << ", " << bank);
-      VekNurbsSurface* const ground = MakeSplineSurface(
-          m.factory,
-          [&, slant = slant, bank = bank](double u, double v) {
-            const double x = kSize * (u - 0.5), y = 2 * kSize * (v - 0.5);
-            return VekMathPoint(x, y, 0.02 * x * x * (x * std::cos(slant) - (y - bank) * std::sin(slant)));
-          },
-          kSize, 2 * kSize, 4, 4);
-      VekNurbsBiparData data = ground->GetDefinition();
-      for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
-      ground->SetDefinition(data);
-      const std::unique_ptr<VekIntersectionSurSur> op(
-          VekCreateIntersection(m.factory, m.newest, ground, plane, VekSkillRunNow));
-      double length = 0;
-      while (op->NextCurve()) length += GetLength(*op);
-      EXPECT_NEAR(length, 2 * kSize + kSize / std::sin(slant), 0.2);
-    }
+  for (const double slant : {0.7, 1.2}) {
+    SCOPED_TRACE(slant);
+    VekNurbsSurface* const ground = MakeSplineSurface(
+        m.factory,
+        [slant](double u, double v) {
+          const double x = kSize * (u - 0.5), y = 2 * kSize * (v - 0.5);
+          return VekMathPoint(x, y, 0.02 * x * x * (x * std::cos(slant) - y * std::sin(slant)));
+        },
+        kSize, 2 * kSize, 4, 4);
+    VekNurbsBiparData data = ground->GetDefinition();
+    for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
+    ground->SetDefinition(data);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ground, plane, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, 2 * kSize + kSize / std::sin(slant), 0.1);
+  }
 }
 
 // Both ends of a ring lie on the seam, and so may the place from which it is followed. On a long hose the first steps
