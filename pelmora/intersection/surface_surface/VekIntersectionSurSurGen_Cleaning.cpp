@@ -198,6 +198,13 @@ static bool FollowParts(const std::shared_ptr<VekSurSurPair>& pair, VekSurSurRes
   return parts[0] && parts[1];
 }
 
+// Where a contact splits into two branches, its march goes on between them until they are too far apart.
+static bool LiesBetweenBranches(VekSurSurResultCurve& contact) {
+  double middle[4];
+  contact.GetMiddlePoint(middle);
+  return contact.IsContact() && !VekIsOneContactHere(contact.GetPair(), middle);
+}
+
 // All curves end where branches cross, and where another one ends: overlapping marches then share whole pieces, and
 // each piece is reported once. `acrossSeams`: and once for both sides of a seam. Before that, curves still have to
 // close the borders of areas, where surfaces touch everywhere: contacts don't count.
@@ -248,6 +255,8 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
           std::ranges::none_of(byPlace.Find([&](const auto& reach) { return end.MayLieIn(reach); }), passes))
         continue;
       if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) {
+        for (VekSurSurResultCurve* const piece : {&curve, rest.get()})
+          if (LiesBetweenBranches(*piece)) piece->_RemovalMark = 1;
         StoreCurveSolution(rest.release());
         // Lines between patches have their arcs from the start, and so have the sides of a surface, which may go on
         // beyond an area.
@@ -309,9 +318,9 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     const auto isInOther = [&](bool isTwin) {
       for (const size_t j : byPlace.Find([&](const auto& reach) { return reach.Holds(places[1]); })) {
         VekSurSurResultCurve& other = *state_->curves[j].Get();
-        // Areas are closed by their borders, not by contacts that run along them.
-        if ((!acrossSeams || isAroundHole) && state_->curves[i]->GetCreatorFlag() == CurveOnBorder &&
-            other.GetCreatorFlag() == CurveMarched)
+        // Areas are closed by their borders, not by contacts that run along them, and may leave them behind a corner.
+        if ((!acrossSeams || isAroundHole || other.IsContact()) &&
+            state_->curves[i]->GetCreatorFlag() == CurveOnBorder && other.GetCreatorFlag() == CurveMarched)
           continue;
         if (i != j && !other._RemovalMark && (other.IsContaining(places[1]) == 2 || isBeside(other, places[1])) &&
             isEndOn(other, places[0]) && isEndOn(other, places[2]) &&

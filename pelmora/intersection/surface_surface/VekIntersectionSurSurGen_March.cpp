@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <set>
+#include <utility>
 
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
@@ -215,7 +217,26 @@ struct VekIntersectionSurSurGen::Marches {
     return isFound;
   }
 
+  // Where surfaces part so slowly from a line between patches that a march finds no floor to follow, the line itself is
+  // the contact.
+  bool FollowPatchLine(const double* x) {
+    const VekSurSurPair& pair = op.RequirePair();
+    const size_t known = op.state_->curves.size();
+    for (int k = 0; k < 4; ++k)
+      for (const double line : pair.FindBreaks(k)) {
+        double foot[4];
+        std::copy_n(x, 4, foot), foot[k] = line;
+        if (pair.IsOnBorder(k, line) || !pair.Project(k / 2, foot) || !pair.KeepsTouching(x, foot) ||
+            !patchLines.insert({k, line}).second)
+          continue;
+        op.IntersectCrease({k, line}, pair.domain.GetInterval(k ^ 1));
+        if (op.state_->curves.size() > known) return true;
+      }
+    return false;
+  }
+
   VekIntersectionSurSurGen& op;
+  std::set<std::pair<int, double>> patchLines;  // that were tried
   VekCurvesByPlace byPlace;
   FormulaSides formulaSides;
   std::vector<VekSurSurResultPoint*> beside;  // starts where the surfaces cross to both sides
@@ -331,7 +352,7 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
         if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
         continue;
       }
-      if (isFollowed) continue;
+      if (isFollowed || marches.FollowPatchLine(x)) continue;
     }
     hasBranches |= marches.AddBranches(*start, side);
   }

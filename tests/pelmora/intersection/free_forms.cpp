@@ -183,6 +183,50 @@ TEST(TwoFreeForms, GroundAroundAPitIsShared) {
     }
 }
 
+// Heights over a lattice, in as many patches as its degree allows.
+static VekSurface* MakeSheet(const Model& m, int poles, int degree, const std::function<double(int, int)>& height,
+                             const VekMathPoint& corner = VekMathPoint()) {
+  constexpr double kStep = 10;
+  VekMathGridOfPoints grid(poles, poles);
+  for (int i = 0; i < poles; ++i)
+    for (int j = 0; j < poles; ++j) grid(i, j) = corner + VekMathVector(kStep * i, kStep * j, height(i, j));
+  std::vector<double> values;
+  for (int k = 0; k <= poles - degree; ++k) values.push_back(kStep * k);
+  const VekKnotVector knots = MakeKnots(degree, values);
+  return m.factory->CreateNurbsSurface(knots, knots, 0, grid, nullptr);
+}
+
+// Where hills touch hollows, the line splits into two at which they cross. Between these nothing is told.
+TEST(TwoFreeForms, ContactsEndWhereTheySplit) {
+  for (const bool isExchanged : {false, true}) {
+    const Model m;
+    const auto hill = [](int i, int j) { return i % 2 && j % 2 ? 2. : 0.; };
+    const Answer answer = Meet(m, MakeSheet(m, 6, 2, hill),
+                               MakeSheet(
+                                   m, 6, 2, [&](int i, int j) { return -hill(i, j); }, VekMathPoint(10, 0, 1.5)),
+                               nullptr, isExchanged);
+    ASSERT_EQ(answer.lengths.size(), 5U);
+    EXPECT_GT(answer.lengths[0], 8);  // no scraps
+  }
+}
+
+// Two places of a saddle were raised. The copy keeps its sides, and rests on the line between both swellings, from
+// which it rises very slowly.
+TEST(TwoFreeForms, CopiesTouchBetweenSwellings) {
+  for (const bool isExchanged : {false, true}) {
+    const Model m;
+    const auto saddle = [](int i, int j) { return (i - 3.) * (j - 3.); };
+    const Answer answer =
+        Meet(m, MakeSheet(m, 7, 3, saddle),
+             MakeSheet(m, 7, 3, [&](int i, int j) { return saddle(i, j) + (i == 3 && (j == 1 || j == 5) ? 3 : 0); }),
+             nullptr, isExchanged);
+    double length = 0;
+    for (const double part : answer.lengths) length += part;
+    const double side = std::hypot(60, 18);  // straight
+    EXPECT_NEAR(length, 4 * side + 60, 1e-2);
+  }
+}
+
 // A pipe lies along a crease. On one side the sheet is level, on the other one it rises in the middle and crosses the
 // pipe.
 TEST(TwoFreeForms, TouchAlongACrease) {
