@@ -35,9 +35,28 @@ VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathInter
 
 VekTrackTrimmer::Tracks VekTrackTrimmer::Trim(const Tracks& tracks) const {
   Tracks pieces;
-  for (const auto& marched : tracks)
-    for (auto& piece : CutAtRegions(dynamic_cast<const Track&>(*marched))) pieces.push_back(std::move(piece));
+  for (const auto& marched : tracks) {
+    auto& track = dynamic_cast<Track&>(*marched);
+    for (const bool isEnd : {false, true}) ExtendToBorder(track, isEnd);
+    for (auto& piece : CutAtRegions(track)) pieces.push_back(std::move(piece));
+  }
   return pieces;
+}
+
+// Beside a region the surfaces part so slowly that a march may be lost before the border. That is its end where the way
+// there is short, leads on, and the surfaces touch all along it.
+void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
+  const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
+  double x[4], along[4], border[4], forwards = 0;
+  track.GetPointWithVector(at, x, along);
+  if (borders_.empty() || IsShared(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
+  std::copy_n(x, 4, border);
+  MoveToBorder(border, along);
+  for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair_.speed[k] * pair_.speed[k];
+  if ((isEnd ? forwards : -forwards) > 0 &&
+      pair_.EvalPoint(x).DistanceTo(pair_.EvalPoint(border)) <= kBesideRegion * pair_.resolution &&
+      pair_.KeepsTouching(x, border))
+    track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
 }
 
 // Returns what lies outside the regions, in the order of the track.

@@ -23,12 +23,13 @@ class VekTrackTrimmer {
   // `part` is the domain of the marches. `beside` is how far from a border a track may still stray, in resolutions.
   VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside);
 
-  // The tracks must have a vector at each point; so have the pieces.
+  // The tracks must have a vector at each point; so have the pieces. Changes the tracks.
   Tracks Trim(const Tracks& tracks) const;
 
  private:
   using Track = VekMathSetOfPointsNDWithVectors;
 
+  void ExtendToBorder(Track& track, bool isEnd) const;
   Tracks CutAtRegions(const Track& track) const;
 
   // New ends on borders.
