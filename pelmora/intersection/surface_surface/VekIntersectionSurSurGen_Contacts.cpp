@@ -11,6 +11,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekPlacesInSpace.h"
 #include "VekSurSurState.h"
+#include "VekTrackTrimmer.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -167,6 +168,14 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   bool isCurve = false;
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   VekTracks tracks = VekMarchToPoles(pair, *system, part, x, tangent, attributes.list);
+  // Beside a region surfaces touch, too.
+  if (!tracks.empty() && !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1]) {
+    tracks = VekTrackTrimmer(*state_, part, kBesideRegion).Trim(tracks);
+    if (tracks.empty()) {
+      start->SetStatus(VekSurSurResultPoint::Rejected);
+      return true;
+    }
+  }
   for (auto& track : tracks) {
     // Where the march was lost there is no curve. Nor does a crossing end inside a surface.
     const int n = track->GetNumberOfPoints();

@@ -76,6 +76,23 @@ bool EndsInside(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
   });
 }
 
+// Whether the surfaces still touch along a curve beyond the corners of an area, instead of parting slowly there.
+bool TouchesBeyond(const VekSurSurPair& pair, VekSurSurResultCurve& curve,
+                   const std::vector<std::array<double, 4>>& corners) {
+  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  const double last = track.GetNumberOfPoints() - 1;
+  double low = last, high = 0, position;
+  for (const std::array<double, 4>& corner : corners)
+    if (pair.IsOnTrack(track, corner.data(), &position)) low = std::min(low, position), high = std::max(high, position);
+  const auto touchesBetween = [&](double from, double to) {
+    double ends[2][4], middle[4];
+    pair.EvalOnTrack(track, from, ends[0]), pair.EvalOnTrack(track, to, ends[1]);
+    pair.EvalOnTrack(track, 0.5 * (from + to), middle);
+    return !pair.IsSamePlace(ends[0], ends[1]) && pair.Project(0, middle) && pair.ComputeGap(middle) <= pair.exact;
+  };
+  return low <= high && (touchesBetween(0, low) || touchesBetween(high, last));
+}
+
 // Finds the areas over which the surfaces lie on each other, and returns those of their borders that no region has yet.
 std::vector<std::unique_ptr<VekSurSurResultCurve>> ExploreAreas(VekSurSurState& state) {
   const VekSurSurPair& pair = *state.pair;
@@ -130,9 +147,13 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = ExploreAreas(*state_);
   if (borders.empty()) return;
   double place[4];
+  std::vector<std::array<double, 4>> corners;
+  for (const auto& border : borders)
+    for (const bool isStart : {true, false}) border->GetExtremity(isStart, corners.emplace_back().data());
   // They replace the stretches that go on until the surfaces are a resolution apart. Elsewhere a border may only touch.
   const auto replace = [&](VekSurSurResultCurve& curve) {
-    if (curve.GetCreatorFlag() == CurveOnBorder && EndsInside(pair, curve)) curve._RemovalMark = 1;
+    if (curve.GetCreatorFlag() == CurveOnBorder && EndsInside(pair, curve) && !TouchesBeyond(pair, curve, corners))
+      curve._RemovalMark = 1;
   };
   // Along a seam, the middle of a curve has a copy on the other side. True when the visit ended there.
   const auto visitCopies = [&](VekSurSurResultCurve& curve, const auto& visit) {

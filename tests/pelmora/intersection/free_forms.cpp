@@ -227,6 +227,28 @@ TEST(TwoFreeForms, CopiesTouchBetweenSwellings) {
   }
 }
 
+// Swellings reach up to the sides, which the copy keeps: it shares areas, and stretches of the sides between them.
+TEST(TwoFreeForms, CopiesWithSwellingsShareTheirSides) {
+  for (const bool isExchanged : {false, true}) {
+    const Model m;
+    const auto saddle = [](int i, int j) { return (i - 5.5) * (j - 5.5); };
+    const std::vector<std::pair<int, int>> swollen = {{2, 9}, {5, 3}, {7, 6}, {10, 5}};
+    VekSurface *first = MakeSheet(m, 12, 3, saddle), *second = MakeSheet(m, 12, 3, [&](int i, int j) {
+      return saddle(i, j) + (std::ranges::count(swollen, std::pair(i, j)) ? 2 : 0);
+    });
+    if (isExchanged) std::swap(first, second);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
+    std::vector<double> lengths;
+    while (op->NextCurve())
+      lengths.push_back(
+          std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength());
+    ASSERT_EQ(lengths.size(), 4U);
+    for (const double length : lengths) EXPECT_NEAR(length, 40 * std::hypot(1, 0.55), 1e-3);
+  }
+}
+
 // A pipe lies along a crease. On one side the sheet is level, on the other one it rises in the middle and crosses the
 // pipe.
 TEST(TwoFreeForms, TouchAlongACrease) {
