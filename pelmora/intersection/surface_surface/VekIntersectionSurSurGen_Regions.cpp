@@ -117,8 +117,8 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> ExploreAreas(VekSurSurState& 
       if (!byPlace.Hold(pair, place, regions)) area.Explore(place), isInside = true;
     }
   }
-  // The search shows places of some areas only, and there may be thousands.
-  if (isInside && area.HasBorders()) area.ExploreAll();
+  // Borders and the search show places of some areas only, and there may be thousands.
+  if ((isFirst || isInside) && area.HasBorders()) area.ExploreAll();
   for (auto& contact : area.MakeContacts()) state.contacts.emplace_back(contact.release());
   std::ranges::copy(area.GetCrossings(), std::back_inserter(state.crossings));
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
