@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <numeric>
 #include <optional>
 #include <set>
 
@@ -76,21 +77,37 @@ bool EndsInside(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
   });
 }
 
-// Whether the surfaces still touch along a curve beyond the corners of an area, instead of parting slowly there.
-bool TouchesBeyond(const VekSurSurPair& pair, VekSurSurResultCurve& curve,
-                   const std::vector<std::array<double, 4>>& corners) {
-  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
-  const double last = track.GetNumberOfPoints() - 1;
-  double low = last, high = 0, position;
-  for (const std::array<double, 4>& corner : corners)
-    if (pair.IsOnTrack(track, corner.data(), &position)) low = std::min(low, position), high = std::max(high, position);
-  const auto touchesBetween = [&](double from, double to) {
-    double ends[2][4], middle[4];
-    pair.EvalOnTrack(track, from, ends[0]), pair.EvalOnTrack(track, to, ends[1]);
-    pair.EvalOnTrack(track, 0.5 * (from + to), middle);
-    return !pair.IsSamePlace(ends[0], ends[1]) && pair.Project(0, middle) && pair.ComputeGap(middle) <= pair.exact;
-  };
-  return low <= high && (touchesBetween(0, low) || touchesBetween(high, last));
+// Follows a border from corner to corner of areas, where the surfaces touch along it without sharing one. `edges`: of
+// the areas.
+std::vector<std::unique_ptr<VekSurSurResultCurve>> FollowContacts(const std::shared_ptr<VekSurSurPair>& pair,
+                                                                  VekSurSurResultCurve& border,
+                                                                  const std::vector<VekSurSurResultCurve*>& edges) {
+  const VekMathSetOfPointsND& track = *border.GetDefinitionPoints();
+  const int last = track.GetNumberOfPoints() - 1;
+  std::vector<double> corners = {0, static_cast<double>(last)};
+  double ends[2][4], middle[4], position;
+  for (VekSurSurResultCurve* const edge : edges) {
+    edge->GetExtremities(ends[0], ends[1]);
+    for (const double* const end : ends)
+      if (pair->IsOnTrack(track, end, &position)) corners.push_back(position);
+  }
+  std::ranges::sort(corners);
+  int k = 0;  // the unknown that is constant on it
+  while (k < 4 && (track[0][k] != track[last][k] || !pair->IsOnBorder(k, track[0][k]))) ++k;
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> contacts;
+  for (size_t i = 1; i < corners.size() && k < 4; ++i) {
+    for (const size_t end : {0, 1}) pair->EvalOnTrack(track, corners[i - 1 + end], ends[end]);
+    pair->EvalOnTrack(track, std::midpoint(corners[i - 1], corners[i]), middle);
+    middle[k] = track[0][k];
+    if (pair->IsSamePlace(ends[0], ends[1]) || !pair->Project(k / 2, middle) ||
+        pair->ComputeGap(middle) > pair->exact ||
+        std::ranges::any_of(edges, [&](VekSurSurResultCurve* edge) { return edge->IsContaining(middle) == 2; }))
+      continue;
+    const auto [low, high] = std::minmax(ends[0][k ^ 1], ends[1][k ^ 1]);
+    if (auto contact = VekFollowLine(pair, k, middle, {low, high}, border.GetCreatorFlag()))
+      contacts.push_back(std::move(contact));
+  }
+  return contacts;
 }
 
 // Finds the areas over which the surfaces lie on each other, and returns those of their borders that no region has yet.
@@ -147,13 +164,13 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = ExploreAreas(*state_);
   if (borders.empty()) return;
   double place[4];
-  std::vector<std::array<double, 4>> corners;
-  for (const auto& border : borders)
-    for (const bool isStart : {true, false}) border->GetExtremity(isStart, corners.emplace_back().data());
+  std::vector<VekSurSurResultCurve*> edges;
+  for (const auto& border : borders) edges.push_back(border.get());
   // They replace the stretches that go on until the surfaces are a resolution apart. Elsewhere a border may only touch.
   const auto replace = [&](VekSurSurResultCurve& curve) {
-    if (curve.GetCreatorFlag() == CurveOnBorder && EndsInside(pair, curve) && !TouchesBeyond(pair, curve, corners))
-      curve._RemovalMark = 1;
+    if (curve._RemovalMark || curve.GetCreatorFlag() != CurveOnBorder || !EndsInside(pair, curve)) return;
+    curve._RemovalMark = 1;
+    for (auto& contact : FollowContacts(state_->pair, curve, edges)) state_->contacts.emplace_back(contact.release());
   };
   // Along a seam, the middle of a curve has a copy on the other side. True when the visit ended there.
   const auto visitCopies = [&](VekSurSurResultCurve& curve, const auto& visit) {
