@@ -348,6 +348,14 @@ void VekCutterLimits::Clip(Stops& stops, Course course, Parts& parts) const {
 VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, Course course) const {
   Parts parts;
   if (places.empty()) return parts;
-  for (Stops& stops : CutAtPoles(Divide(places, course), course)) Clip(stops, course, parts);
+  const Stops whole = Divide(places, course);
+  for (Stops& stops : CutAtPoles(whole, course)) Clip(stops, course, parts);
+  // A pole is inside also where the line reaches it only with angles beyond the limits.
+  for (const Stop& stop : whole) {
+    const auto isHere = [&](const Place& end) { return heights_.GetLength(end, stop.at) <= pair_.resolution; };
+    if (stop.isBesidePole && GetExcess(window_, stop, 1) <= pair_.resolution &&
+        std::ranges::none_of(parts, [&](const auto& part) { return isHere(part.front()) || isHere(part.back()); }))
+      parts.push_back({stop.at});
+  }
   return parts;
 }

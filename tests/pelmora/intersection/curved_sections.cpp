@@ -467,6 +467,26 @@ TEST(CurvedSections, TouchThePoleOfAPartOfABall) {
   }
 }
 
+// A sheet along the axis leads through the poles of a quarter of a ball, and through the tip of one of a cone, with
+// angles that neither of them has. These places have any angle.
+TEST(CurvedSections, TouchPolesWithAnglesBeyondTheLimits) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const sheet = MakeSheet(m, VekMathPoint(), (x - y) * std::sqrt(0.5), z);
+  const struct {
+    VekSurface* cutter;
+    int points;
+  } cases[] = {{m.factory->CreateSphere(VekMathAxis(), 10, 0, VekPIBY2), 2},
+               {m.factory->CreateCone(VekMathAxis(), 0, VekPI / 4, 0, VekPIBY2, 0, 20), 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, c.cutter, sheet, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  }
+}
+
 // A part of a pipe as a free form lies on an exact one that is shorter, and on its seam, or begins there.
 TEST(CurvedSections, ShareGroundOnBothSidesOfASeam) {
   const TestModel m;
