@@ -359,6 +359,20 @@ VekHeightPatches::Place VekHeightPatches::FindPlace(const Place& params) const {
   return x;
 }
 
+// The next patch may be longer or shorter.
+VekHeightPatches::Place VekHeightPatches::GoOn(const Place& x, const Place& step) const {
+  Place to{x[0] + step[0], x[1] + step[1]}, params = GetParams(x);
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    const int i = FindPiece(d, x[k]);
+    params[k] += step[k] * pieces_[k][static_cast<size_t>(i)].GetSpeed(x[k] - i);
+  }
+  const Place there = FindPlace(params);
+  for (const int d : {0, 1})
+    if (const size_t k = static_cast<size_t>(d); FindPiece(d, to[k]) != FindPiece(d, x[k])) to[k] = there[k];
+  return to;
+}
+
 VekMathPoint VekHeightPatches::EvalPoint(const Place& x) const {
   const Place uv = GetParams(x);
   return surface_.EvalPoint(surface_.CreateParam(uv[0], uv[1]));

@@ -101,7 +101,8 @@ class VekHeightPatches {
   Place KeepInside(const Place& params) const;  // a spline may bend past a border by a hair
   Place FindPlace(const Place& params) const;   // it may lie outside
   bool ReachesTip() const { return std::ranges::find(isNear_, char{AroundTip}) != isNear_.end(); }  // or comes near
-  std::optional<Place> FindTip() const;  // of a cone on the surface
+  std::optional<Place> FindTip() const;                 // of a cone on the surface
+  Place GoOn(const Place& x, const Place& step) const;  // as far also behind the side of a patch
   VekMathPoint EvalPoint(const Place& x) const;
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
   // Of a side of patches, which may end where it begins.

@@ -160,7 +160,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     if (!heights_.GetSteps(x, way, along, across)) return Border;
     constexpr double kInPatch = 0.4;  // in each one it may rise and fall
     step = std::min(step, std::max(kInPatch / std::max(std::abs(along[0]), std::abs(along[1])), reach_));
-    const auto move = [&](double s) { return KeepInside(Move(x, along, s), across); };
+    const auto move = [&](double s) { return KeepInside(heights_.GoOn(x, {s * along[0], s * along[1]}), across); };
     const auto go = [&](double s) {  // along the floor
       const Place there = move(s);
       return IsInside(there) ? MoveAcross(there, across, 0.25 * s) : there;

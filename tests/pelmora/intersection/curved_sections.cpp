@@ -487,6 +487,26 @@ TEST(CurvedSections, TouchPolesWithAnglesBeyondTheLimits) {
   }
 }
 
+// Cones whose axes are at right angles touch along a ruling, up to its end.
+TEST(CurvedSections, TouchAConeAlongAWholeRuling) {
+  const TestModel m;
+  const VekMathVector x(0.8, 0.6, 0), y(0, 0, 1);
+  constexpr double kLength = 20;
+  VekSurface *const standing = m.factory->CreateCone(VekMathAxis(), 0, VekPI / 4, 0, Vek2PI, 0, kLength),
+                    *const lying =
+                        m.factory->CreateCone(VekMathAxis({}, x, y, x ^ y), 0, VekPI / 4, 0, Vek2PI, 0, kLength);
+  for (const bool isSwapped : {false, true}) {
+    SCOPED_TRACE(isSwapped);
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, isSwapped ? lying : standing, isSwapped ? standing : lying, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength(),
+                kLength, 1e-3);
+  }
+}
+
 // A part of a pipe as a free form lies on an exact one that is shorter, and on its seam, or begins there.
 TEST(CurvedSections, ShareGroundOnBothSidesOfASeam) {
   const TestModel m;

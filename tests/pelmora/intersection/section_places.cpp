@@ -93,6 +93,21 @@ TEST(SectionPlaces, ContactsEndAtCreasesBeyondWhichThePlaneCuts) {
   }
 }
 
+// A plane lies on a ridge whose knots are not evenly spaced.
+TEST(SectionPlaces, ContactsLeadThroughPatchesOfAllLengths) {
+  const TestModel m;
+  VekMathGridOfPoints poles(3, 5);
+  const double y[] = {0, 5, 35, 38, 70};
+  for (const int i : {0, 1, 2})
+    for (int j = 0; j < 5; ++j) poles(i, j) = VekMathPoint(10 * i, y[j], i == 1 ? 10 : 0);
+  VekSurface* const ridge =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 20}), MakeKnots(1, {0, 5, 35, 38, 70}), 0, poles, nullptr);
+  const Told told = Cut(m, ridge, VekMathPlane(VekMathPoint(0, 0, 5), VekMathVector(0, 0, 1)));
+  EXPECT_EQ(told.points, 0);
+  EXPECT_EQ(told.curves, 1);
+  EXPECT_NEAR(told.length, 70, 1e-3);
+}
+
 // A side of the ground lies within the resolution of the plane. The line that ends there crosses it on level ground,
 // not where the surfaces themselves would have it.
 TEST(SectionPlaces, LinesThatEndBesideThePlaneKeepToTheGround) {
