@@ -427,8 +427,8 @@ void VekSectionBySigns::CleanTouches() {
   std::ranges::stable_sort(touches, {}, [&](const Line& touch) { return std::abs(Eval(touch.places[0])); });
   const auto keepsNear = [&](const Place& x, const Place& other) {
     // What lies in the plane itself is a place of its own where the surface leaves it on the way.
-    const double most =
-        std::abs(Eval(x)) > heights_.GetLevel() ? near_ : std::max(std::abs(Eval(other)), heights_.GetLevel());
+    const double level = heights_.GetLevel();
+    const double most = std::abs(Eval(x)) > level ? near_ : std::min(std::max(std::abs(Eval(other)), level), near_);
     return heights_.KeepsWithin(most, x, other);
   };
   const auto isKnown = [&](const Place& x) {
