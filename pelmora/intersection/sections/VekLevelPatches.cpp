@@ -157,21 +157,26 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
   constexpr int kSteps = 64;
   constexpr double kLow = 0.1, kMostOfIt = 0.4, kClose = 0.5;  // in resolutions
   const size_t f = static_cast<size_t>(fixed), a = 1 - f;
-  const auto getHeight = [&](double at) {
+  const auto getPlace = [&](double at) {
     Place x;
     x[f] = line, x[a] = at;
-    return std::abs(heights_.Eval(x));
+    return x;
+  };
+  const auto getHeight = [&](double at) { return std::abs(heights_.Eval(getPlace(at))); };
+  const auto isNear = [&](double at) {  // also to the plane itself, where the ground has another height
+    return getHeight(at) <= resolution_ &&
+           std::abs(heights_.GetCutter().GetDistance(heights_.EvalPoint(getPlace(at)))) <= resolution_;
   };
   // Where the line leaves the plane clearly, its last part may be missing.
   constexpr double kStep = 1. / 16;  // of a patch
-  while (low > 0 && getHeight(low) <= resolution_) low = std::max(low - kStep, 0.);
-  while (high < n_[a] && getHeight(high) <= resolution_) high = std::min(high + kStep, static_cast<double>(n_[a]));
+  while (low > 0 && isNear(low)) low = std::max(low - kStep, 0.);
+  while (high < n_[a] && isNear(high)) high = std::min(high + kStep, static_cast<double>(n_[a]));
   const auto getStep = [&](int i) { return std::lerp(low, high, static_cast<double>(i) / kSteps); };
   std::vector<double> heights, near;
   int first = kSteps, last = 0;
   for (int i = 0; i <= kSteps; ++i) {
     heights.push_back(getHeight(getStep(i)));
-    if (heights.back() <= resolution_) first = std::min(first, i), last = i, near.push_back(heights.back());
+    if (isNear(getStep(i))) first = std::min(first, i), last = i, near.push_back(heights.back());
   }
   if (near.empty()) return std::nullopt;
   std::sort(near.begin(), near.end());
@@ -182,8 +187,7 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
   if (static_cast<double>(std::ranges::count_if(near, isUsual)) <= mostOfIt && near.back() > kClose * resolution_)
     return std::nullopt;
   const auto findEnd = [&](int inside, int step) {
-    return VekBisect<40>(getStep(inside), getStep(inside + step), [&](double s) { return getHeight(s) <= resolution_; })
-        .inside;
+    return VekBisect<40>(getStep(inside), getStep(inside + step), isNear).inside;
   };
   return Stretch{fixed, line, first > 0 ? findEnd(first, -1) : low, last < kSteps ? findEnd(last, 1) : high};
 }

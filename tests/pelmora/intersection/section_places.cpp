@@ -108,6 +108,23 @@ TEST(SectionPlaces, ContactsLeadThroughPatchesOfAllLengths) {
   EXPECT_NEAR(told.length, 70, 1e-3);
 }
 
+// Terraces that were measured lie a little below or above the plane. Their borders end where those leave the plane
+// itself, not the usual height of the terraces: else the curves there would have no geometry.
+TEST(SectionPlaces, BordersOfMeasuredTerracesKeepToThePlane) {
+  const TestModel m;
+  const double heights[3][7] = {{-0.0001, 0.0002, 10, 0.0002, 0.0002, 10.0002, 5.0003},
+                                {10, 0.0003, 10.0004, 10.0002, -0.0001, 9.9998, 4.9999},
+                                {0, 0.0004, 5.0004, 0.0003, 10.0003, 5.0002, 4.9999}};
+  VekMathGridOfPoints poles(3, 7);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 7; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, heights[i][j]);
+  VekSurface* const terraces = m.factory->CreateNurbsSurface(
+      MakeKnots(1, {0, 10, 20}), MakeKnots(1, {0, 10, 20, 30, 40, 50, 60}), 0, poles, nullptr);
+  const Told told = Cut(m, terraces, VekMathPlane());
+  EXPECT_LE(told.gap, 1.001);
+  EXPECT_NEAR(told.length, 50, 0.01);
+}
+
 // A side of the ground lies within the resolution of the plane. The line that ends there crosses it on level ground,
 // not where the surfaces themselves would have it.
 TEST(SectionPlaces, LinesThatEndBesideThePlaneKeepToTheGround) {
