@@ -161,7 +161,9 @@ const VekSectionLines::Side& VekSectionLines::GetSide(int fixed, int line, int p
   for (const bool isEnd : {false, true}) {  // a part may be deepest in a corner
     Place x;
     x[static_cast<size_t>(fixed)] = line, x[static_cast<size_t>(1 - fixed)] = piece + isEnd;
-    Sample(isEnd ? at->second.parts.back() : at->second.parts.front(), x, heights_.Eval(x));
+    const int part = isEnd ? at->second.parts.back() : at->second.parts.front();
+    // Beside a typed side that counts as level, the ground itself may lie on the other side of the plane.
+    if (const double height = heights_.Eval(x); height * GetSign(part) > 0) Sample(part, x, height);
   }
   return at->second;
 }
