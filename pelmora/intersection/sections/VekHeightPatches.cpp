@@ -97,8 +97,7 @@ void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, const VekMath
 void VekHeightPatches::Lift(double by) {
   if (isNear_.empty())
     for (size_t k = 0; k < heights_[0].size(); ++k) heights_[0][k] -= by * (weights_.empty() ? 1 : weights_[k]);
-  else
-    lift_ += by;
+  lift_ += by;
   for (auto& patch : patches_) patch.reset();
 }
 

@@ -72,6 +72,7 @@ class VekHeightPatches {
   const VekCuttingSurface& GetCutter() const { return cutter_; }
   // Measures from a surface that lies higher by so much.
   void Lift(double by);
+  double GetLift() const { return lift_; }
   // Makes two pieces of the one that holds a parameter inside.
   void Divide(int d, double param);
   int GetDegree(int d) const { return degree_[d]; }

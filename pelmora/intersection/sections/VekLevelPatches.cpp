@@ -164,8 +164,8 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
   };
   const auto getHeight = [&](double at) { return std::abs(heights_.Eval(getPlace(at))); };
   const auto isNear = [&](double at) {  // also to the plane itself, where the ground has another height
-    return getHeight(at) <= resolution_ &&
-           std::abs(heights_.GetCutter().GetDistance(heights_.EvalPoint(getPlace(at)))) <= resolution_;
+    const double height = heights_.Eval(getPlace(at));
+    return std::max(std::abs(height), std::abs(height + heights_.GetLift())) <= resolution_;
   };
   // Where the line leaves the plane clearly, its last part may be missing.
   constexpr double kStep = 1. / 16;  // of a patch

@@ -632,3 +632,22 @@ TEST(CurvedSections, ShareGroundUpToTheTipOfACone) {
   EXPECT_NEAR(border, 2 * kLength + kRadius * kPatch, 1e-3);
   EXPECT_FALSE(op->NextSurface());
 }
+
+// A cone lies just under the edge of a table, which leads past its tip.
+TEST(CurvedSections, ConesTouchTheEdgeOfATable) {
+  const TestModel m;
+  const double r = std::sqrt(0.5);
+  VekSurface* const cone = m.factory->CreateCone(
+      VekMathAxis(VekMathPoint(5, 0, 0), VekMathVector(r, 0, r), VekMathVector(0, 1, 0), VekMathVector(-r, 0, r)), 0,
+      0.25 * VekPI, 0, Vek2PI, 0, 40);
+  for (const double gap : {0., 0.0003, 0.0009}) {
+    SCOPED_TRACE(gap);
+    VekSurface* const table = MakeSheet(m, VekMathPoint(0, 40, -gap), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, table, cone, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const std::unique_ptr<VekMassProperties1D> length(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    EXPECT_NEAR(length->GetLength(), 40, 0.01);
+  }
+}

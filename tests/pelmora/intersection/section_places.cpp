@@ -108,6 +108,18 @@ TEST(SectionPlaces, ContactsLeadThroughPatchesOfAllLengths) {
   EXPECT_NEAR(told.length, 70, 1e-3);
 }
 
+// A pipe lies on the floor, and its seam just beside the contact.
+TEST(SectionPlaces, PipesTouchOnceBesideTheirSeam) {
+  const TestModel m;
+  const double x = std::sin(0.001), z = std::cos(0.001);
+  VekSurface* const pipe = m.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 0, 20), VekMathVector(x, 0, -z), VekMathVector(-z, 0, -x), VekMathVector(0, 1, 0)),
+      20, -30, 30, 0, Vek2PI);
+  const Told told = Cut(m, pipe, VekMathPlane());
+  EXPECT_EQ(told.curves, 1);
+  EXPECT_NEAR(told.length, 60, 1e-3);
+}
+
 // Terraces that were measured lie a little below or above the plane. Their borders end where those leave the plane
 // itself, not the usual height of the terraces: else the curves there would have no geometry.
 TEST(SectionPlaces, BordersOfMeasuredTerracesKeepToThePlane) {
