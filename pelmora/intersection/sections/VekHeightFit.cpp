@@ -274,7 +274,8 @@ void Fitter::Fit(Patch& patch) const {
     }
   }
   const double inside = std::max({getError(0.23, 0.61), getError(0.71, 0.37), getError(0.44, 0.88)});
-  if (inside > allowed_ && std::max(patch.errors[0], patch.errors[1]) <= allowed_)
+  const double seen = patch.errors[0] + patch.errors[1];  // a line through the nodes may lie in a pole
+  if (inside > allowed_ && (std::max(patch.errors[0], patch.errors[1]) <= allowed_ || inside > kSurely * seen))
     patch.errors[0] = patch.errors[1] = inside;
 }
 
