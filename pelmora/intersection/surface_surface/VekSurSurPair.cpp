@@ -345,7 +345,8 @@ int VekSurSurPair::FindBorder(const double* from, const double* to) const {
 double VekSurSurPair::ComputeLength(const double* step) const {
   double squares[4];
   for (int k = 0; k < 4; ++k) squares[k] = step[k] * speed[k] * step[k] * speed[k];
-  return std::sqrt(std::max(squares[0] + squares[1], squares[2] + squares[3]));
+  const double first = squares[0] + squares[1], second = squares[2] + squares[3];
+  return std::sqrt(first < second || std::isnan(second) ? second : first);  // in a pole, neither may hide the other
 }
 
 double VekSurSurPair::GetLineBesidePole(int k, double border) const {
