@@ -14,6 +14,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
@@ -36,6 +37,8 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSphere.h"
+#include "VekSurSurPair.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
@@ -128,6 +131,43 @@ TEST(SurfaceSurface, AxialSectionsOfLongConesAreLines) {
       }
       EXPECT_NEAR(length, 4 * kLength, 1) << slope << " " << offset;
     }
+}
+
+// Where an offset ring just reaches its axis, all of a line between its patches is one place, and tells nothing of the
+// rest.
+TEST(SurfaceSurface, RingsThatReachTheirAxisAreCutByBalls) {
+  const Model m;
+  const auto makeRing = [&](double radius) {
+    VekCircle* const circle = m.factory->CreateCircle(radius, VekMathPlane({15, 0, 0}, kX, kZ), 0, Vek2PI);
+    return m.factory->CreateRevolutionSurface(circle, circle->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  };
+  VekSurface* const rings[] = {makeRing(15), m.Offset(makeRing(10), -5)};
+  for (const double y : {20., 25., 35.}) {
+    VekSurface* const ball = m.factory->CreateSphere(VekMathAxis({0, y, 0}, kX, kY, kZ), 18);
+    double lengths[2] = {};
+    for (const int i : {0, 1}) {
+      const auto op = m.Intersect(ball, rings[i]);
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        lengths[i] += mass->GetLength();
+      }
+    }
+    EXPECT_GT(lengths[0], 90) << y;
+    EXPECT_NEAR(lengths[0], lengths[1], 1e-3) << y;
+  }
+}
+
+// A step into a corner that an offset has shrunk to a line has no length, whichever of the surfaces that is.
+TEST(SurfaceSurface, StepsIntoAPoleHaveNoLength) {
+  const Model m;
+  VekSurface* const surfaces[2] = {m.Plane({}, kX, kY), m.Plane({}, kY, kZ)};
+  const VekSurLimits limits[2] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+  const VekSurSurPair pair(m.factory, m.newest, surfaces, limits);
+  for (int k = 0; k < 4; ++k) {
+    double step[4] = {1, 1, 1, 1};
+    step[k] = NAN;
+    EXPECT_TRUE(std::isnan(pair.ComputeLength(step))) << k;
+  }
 }
 
 // An offset beyond the radius of curvature turns back in cusps; the curves on it run through their edges.
