@@ -273,10 +273,12 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return std::min({x[0], x[1], end_[0] - x[0], end_[1] - x[1]}) < kBeside || GetWayToGround(x) <= resolution_;
   };
   const bool isAcross = isEnd(first) && isEnd(last);
-  // Whether it lies in the plane up to a line that it meets, instead of leading there slowly.
+  // Whether it lies in the plane up to a line that it meets, instead of leading there slowly. Its end on that is known
+  // less well.
   const bool meetsLine = contact.isLine && (IsOnChain(known, first) || IsOnChain(known, last));
   const bool isCut = meetsLine && std::ranges::all_of(contact.places, [&](const Place& place) {
-                       return std::abs(Eval(place)) <= heights_.GetTyped();
+                       const bool isAtEnd = &place == &first || &place == &last;
+                       return std::abs(Eval(place)) <= std::max(heights_.GetTyped(), isAtEnd ? heights_.GetHair() : 0);
                      });
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
