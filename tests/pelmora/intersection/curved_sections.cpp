@@ -17,6 +17,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
@@ -28,6 +29,7 @@
 #include "VekPCurve.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
@@ -173,6 +175,35 @@ TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
       EXPECT_EQ(uncut->GetNumberOfCurves(), slant > 0 ? 5 : 3);
     }
   }
+}
+
+// A ring lies on both flat walls of a duct. Where its edges are rounded, lines leave the walls, and the contacts end.
+TEST(CurvedSections, TouchTheWallsOfARoundedDuct) {
+  const TestModel m;
+  constexpr double kAlong[] = {-15, -15, -13, 0, 13, 15, 15, 15, 15, 15, 13, 0, -13, -15, -15};
+  constexpr double kUp[] = {8, 10, 10, 10, 10, 10, 8, 0, -8, -10, -10, -10, -10, -10, -8};
+  VekMathSetOfPoints poles(15);
+  std::vector<double> weights;
+  for (int i = 0; i < 15; ++i) {
+    poles[i] = VekMathPoint(0, kAlong[i], kUp[i]);
+    weights.push_back(i % 4 == 1 ? std::sqrt(0.5) : 1);
+  }
+  VekNurbsCurve* const outline =
+      m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2, 3, 4, 5, 6, 7}, {2, 2, 2, 2, 2, 2}), 1, poles, weights.data());
+  VekSurface* const duct =
+      m.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(1, 0, 0), -30, 30);
+  VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis({-10, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 20, 0, Vek2PI, 10, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, duct, ring, VekSkillRunNow));
+  double contacts = 0;
+  while (op->NextCurve()) {
+    const VekIntersectionSign sign = op->GetSignatureOn(duct);
+    if (sign != VekIntersectionSignSameDirection && sign != VekIntersectionSignOppositeDirection) continue;
+    const std::unique_ptr<VekMassProperties1D> length(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    contacts += length->GetLength();
+  }
+  EXPECT_NEAR(contacts, 4 * 2 * 20 * std::asin(13. / 20), 0.1);
 }
 
 // A sheet is level where a pipe lies on it, but has a crease across that line, as it is bent farther on.
