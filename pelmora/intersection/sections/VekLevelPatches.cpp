@@ -300,7 +300,8 @@ bool VekLevelPatches::IsBesideFloor(int fixed, int i, int j) const {
     const double own = heights_.Eval(x), side = own < 0 ? -1 : 1;
     double least = HUGE_VAL;
     for (const double s : {-kClear * resolution_, kClear * resolution_})
-      least = std::min(least, side * heights_.Eval({x[0] + s * across[0], x[1] + s * across[1]}));
+      if (const Place there = heights_.GoOn(x, {s * across[0], s * across[1]}); heights_.IsInside(there))
+        least = std::min(least, side * heights_.Eval(there));
     return least >= 0 && least < std::abs(own) - heights_.GetDip();
   });
 }

@@ -400,3 +400,25 @@ TEST(SectionPlaces, ValleysBetweenGroundAndABorderAreLines) {
   EXPECT_EQ(told.curves, 4);
   EXPECT_NEAR(told.length, 25, 0.01);
 }
+
+// A crest leads across the side of two patches of different lengths at a small angle. Near that it is within typing of
+// the plane, but the contact runs along the crest.
+TEST(SectionPlaces, CrestsAcrossUnevenPatchesAreWhole) {
+  const TestModel m;
+  constexpr double kBend = 1e-3, kSlant = 1e-3;
+  const double u[] = {-40, -40, -1, 0, 30, 40, 40}, v[] = {-20, -20, 0, 20, 20};
+  VekMathGridOfPoints poles(6, 4);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 4; ++j) {
+      const double x = (u[i] + u[i + 1]) / 2, y = (v[j] + v[j + 1]) / 2,
+                   square = u[i] * u[i + 1] - 2 * kSlant * x * y + kSlant * kSlant * v[j] * v[j + 1];
+      poles(i, j) = VekMathPoint(x, y, -kBend * square);
+    }
+  const Told told = Cut(
+      m,
+      m.factory->CreateNurbsSurface(MakeKnots(2, {-40, -1, 0, 30, 40}), MakeKnots(2, {-20, 0, 20}), 0, poles, nullptr),
+      VekMathPlane());
+  EXPECT_EQ(told.points, 0);
+  EXPECT_EQ(told.curves, 1);
+  EXPECT_NEAR(told.length, 40, 0.01);
+}
