@@ -126,11 +126,11 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPa
 // A crease belongs to what begins there. So an end on the upper side of a smooth part is seen on the surface beyond,
 // which may touch the other one there. This leaves a strip along that side out that is narrower than rounding shows.
 // False when no end lies in it.
-bool LeaveUpperSidesOut(const VekMathIntervalND& domain, VekMathImplicitSystem& system, VekMathIntervalND& part,
+bool LeaveUpperSidesOut(const VekSurSurPair& pair, VekMathImplicitSystem& system, VekMathIntervalND& part,
                         VekMathSetOfPointsNDWithVectors& track) {
   constexpr double kWidth = 1e-9;  // of the part
   for (int k = 0; k < 4; ++k)
-    if (part.GetMax(k) < domain.GetMax(k)) part.SetMax(k, part.GetMax(k) - kWidth * part.GetInterval(k).Length());
+    if (part.GetMax(k) < pair.domain.GetMax(k)) part.SetMax(k, part.GetMax(k) - kWidth * part.GetInterval(k).Length());
   bool isMoved = false;
   const int last = track.GetNumberOfPoints() - 1;
   for (const int end : {0, last}) {
@@ -140,6 +140,10 @@ bool LeaveUpperSidesOut(const VekMathIntervalND& domain, VekMathImplicitSystem& 
     const double* const next = track[end == 0 ? 1 : last - 1];
     for (int k = 0; k < 4; ++k) along += tangent[k] * (end == 0 ? next[k] - x[k] : x[k] - next[k]);
     for (double& t : tangent) t = along < 0 ? -t : t;
+    double own[4];
+    track.GetVector(end, own);
+    for (int k = 0; k < 4; ++k)
+      if (pair.IsPole(k, x[k])) tangent[k ^ 1] = own[k ^ 1];  // there any longitude solves the system
     track.ReplacePoint(end, x), track.ReplaceVector(end, tangent);
     isMoved = true;
   }
@@ -240,8 +244,7 @@ class ArcMaker {
     if (endsAtContact && smoothPart_) {
       VekMathIntervalND inner = part;
       VekMathSetOfPointsNDWithVectors moved = track;
-      if (LeaveUpperSidesOut(pair_.domain, system_, inner, moved) && Try(kFew, inner, moved, sets) == kGood)
-        return true;
+      if (LeaveUpperSidesOut(pair_, system_, inner, moved) && Try(kFew, inner, moved, sets) == kGood) return true;
     }
     // Where few arcs leave the surfaces, more are needed. Beside a pole the longitude turns within less than a
     // resolution: there arcs must be shorter still.
