@@ -231,27 +231,28 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   }
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, section.faces)) section.faces.clear();
+  // A place is told once, and not where a curve ends: parts may meet there, or a line lies in a pole as a whole.
+  const double beside = kBeside * pair.resolution;
+  VekPlacesInSpace told;
+  std::vector<VekMathPoint> toldPoints;
+  const auto tell = [&](const VekMathPoint& at) { told.Add(at), toldPoints.push_back(at); };
+  const auto store = [&](std::unique_ptr<VekSurSurResultCurve>& curve) {
+    VekMathPoint ends[2];
+    curve->GetExtremityPoints3D(ends[0], ends[1]);
+    tell(ends[0]), tell(ends[1]);
+    StoreCurveSolution(curve.release());
+  };
   VekEndNumbers numbers(*state_, pair);
   for (VekSectionFaces::Face& face : section.faces) {
     std::vector<VekSurSurResultCurve*> edges;
-    for (auto& edge : face.edges) edges.push_back(edge.get()), StoreCurveSolution(edge.release());
+    for (auto& edge : face.edges) edges.push_back(edge.get()), store(edge);
     if (face.isHole) continue;
     numbers.Renew();
     StoreRegion(edges, face.senses, face.isLeftInside);
   }
   for (auto& curve : section.curves)
     if ((box.IsEmpty() || ComesInto(box, *curve)) && (state_->searchesLoops || EndsOnBorder(pair, *curve)))
-      StoreCurveSolution(curve.release());
-  // A place is told once, and not where a curve ends: parts may meet there, or a line lies in a pole as a whole.
-  const double beside = kBeside * pair.resolution;
-  VekPlacesInSpace told;
-  std::vector<VekMathPoint> toldPoints;
-  const auto tell = [&](const VekMathPoint& at) { told.Add(at), toldPoints.push_back(at); };
-  for (const VekSurSurCurveRef& curve : state_->curves) {
-    VekMathPoint ends[2];
-    curve->GetExtremityPoints3D(ends[0], ends[1]);
-    tell(ends[0]), tell(ends[1]);
-  }
+      store(curve);
   for (const Section::Unknowns& place : section.places) {
     const double* const x = place.data();
     const VekMathPoint at = pair.EvalPoint(x);
