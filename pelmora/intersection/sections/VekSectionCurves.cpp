@@ -72,10 +72,12 @@ void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
   const auto getLength = [&](const Place& x) { return heights_.GetLength(x, getFoot(x)); };
   Place way{};
   way[pole] = 1;
-  constexpr double kBeside = 0.05, kFar = 200;  // of the way; in resolutions
-  while (part.size() > 1 && getLength(part.back()) < kFar * pair_->resolution) part.pop_back();
+  constexpr double kBeside = 0.05, kFar = 200, kMost = 0.1;  // of the way; in resolutions; of that of a short line
+  const double far =
+      std::min(kFar * pair_->resolution, kMost * getLength(*std::ranges::max_element(part, {}, getLength)));
+  while (part.size() > 1 && getLength(part.back()) < far) part.pop_back();
   const Place from = part.back();
-  const double length = getLength(from), beside = std::min(std::max(kBeside, kFar * pair_->resolution / length), 0.5);
+  const double length = getLength(from), beside = std::min(std::max(kBeside, far / length), 0.5);
   Place near[2], end = getFoot(from);
   for (const size_t i : {1, 0}) {
     near[i] = VekLerp(end, i == 1 ? from : near[1], i == 1 ? 2 * beside : 0.5);
