@@ -140,13 +140,15 @@ bool VekSectionBySigns::OnlyTouches(const Place& x) const {
   if (std::abs(own) > near_) return false;
   constexpr double kClear = 4;  // in resolutions: farther off it may turn again
   double least = std::min(own + heights_.GetDip(), 0.), most = std::max(own - heights_.GetDip(), 0.);
-  for (double way = 1e-9; way < 0.5 && std::max(-least, most) < kClear * resolution_; way *= 2)
-    for (int i = -1; i <= 1; ++i)
-      for (int j = -1; j <= 1; ++j) {
+  for (int i = -1; i <= 1; ++i)
+    for (int j = -1; j <= 1; ++j) {
+      double height = 0;  // along the border it leaves more slowly than across it
+      for (double way = 1e-9; way < 0.5 && std::abs(height) < kClear * resolution_; way *= 2) {
         const Place y = heights_.GoOnBehindSeam({x[0] + i * way, x[1] + j * way});
-        if (!heights_.IsInside(y)) continue;
-        const double height = Eval(y);
+        if (!heights_.IsInside(y)) break;
+        height = Eval(y);
         if (std::abs(height) > resolution_) least = std::min(least, height), most = std::max(most, height);
       }
+    }
   return (least < 0) != (most > 0);
 }
