@@ -115,8 +115,8 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   std::vector<Line> parts;
   for (double low = stretch.low, high; low < stretch.high; low = high) {  // from patch to patch
     high = std::min(std::floor(low) + 1, stretch.high);
-    if (isSeam(low, high)) continue;
     from[a] = low, to[a] = high;
+    if (isSeam(low, high) || heights_.GetLengthOfSide(from, to) <= heights_.GetHair()) continue;  // it may end in a tip
     if (!parts.empty() && parts.back().places[1] == from)
       parts.back().places[1] = to;
     else

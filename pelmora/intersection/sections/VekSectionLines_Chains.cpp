@@ -28,7 +28,9 @@ void VekSectionLines::FollowChords() {
     for (const int end : {start, at})
       if (const int node = roots_[static_cast<size_t>(end)].node; node >= 0 && !chain.isClosed) {
         nodes_[static_cast<size_t>(node)].ends.push_back({chains_.size(), end == start ? size_t(0) : size_t(1)});
-        (end == start ? chain.places.front() : chain.places.back()) = nodes_[static_cast<size_t>(node)].x;
+        Place& own = end == start ? chain.places.front() : chain.places.back();
+        const Place& corner = nodes_[static_cast<size_t>(node)].x;  // of a side without length all places are one
+        if (heights_.GetLength(own, corner) > heights_.GetHair()) own = corner;
       }
     chains_.push_back(std::move(chain));
   };

@@ -27,6 +27,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCurve.h"
+#include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
@@ -48,6 +49,15 @@ VekSurface* MakeSheet(const TestModel& m, const VekMathPoint& centre, const VekM
   return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
 }
 
+// A sheet with an edge along the middle one of three corners, extruded to both sides.
+VekSurface* MakeBent(const TestModel& m, const std::vector<VekMathPoint>& corners, const VekMathVector& way, double low,
+                     double high) {
+  VekMathSetOfPoints poles(3);
+  for (int i = 0; i < 3; ++i) poles[i] = corners[static_cast<size_t>(i)];
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, poles, nullptr);
+  return m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(way), low, high);
+}
+
 double GetEllipse(double a, double b) { return 4 * a * std::comp_ellint_2(std::sqrt(1 - b * b / (a * a))); }
 
 }  // namespace
@@ -63,6 +73,14 @@ TEST(CurvedSections, EndAtSeamsLimitsAndPoles) {
                     *const halfPipe = m.factory->CreateCylinder(axis, 10, -30, 30, VekPIBY2, 3 * VekPIBY2),
                     *const cone = m.factory->CreateCone(axis, 10, VekPI / 4, 0, Vek2PI, -5, 20),
                     *const ring = m.factory->CreateTorus(axis, 20, 0, Vek2PI, 5, 0, Vek2PI);
+  constexpr double kTiny = 0.05;
+  VekSurface *const pin = m.factory->CreateCylinder(VekMathAxis(o + kTiny * x, x, y, z), kTiny, -1, 1, 0, Vek2PI),
+                    *const tip = m.factory->CreateCone(axis, 0, VekPI / 4, 0, Vek2PI, 0, 1);
+  VekMathGridOfPoints bottom(2, 4);  // of a boat: it is flat, and ends in a single place
+  for (const int i : {0, 1})
+    for (int j = 0; j < 4; ++j) bottom(i, j) = VekMathPoint(50 * i, (j < 2 ? -10 : 10) * i, j % 3 ? 0 : 10);
+  VekSurface* const boat =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 50}), MakeKnots(1, {0, 10, 30, 40}), 0, bottom, nullptr);
   const struct {
     const char* name;
     VekSurface *cutter, *sheet;
@@ -81,6 +99,11 @@ TEST(CurvedSections, EndAtSeamsLimitsAndPoles) {
       {"cone", cone, MakeSheet(m, o, x, y), 1, Vek2PI * 10},
       {"ring", ring, MakeSheet(m, VekMathPoint(0, 0, 3), x, y), 2, Vek2PI * 40},
       {"ring through its tube", ring, MakeSheet(m, o, x, z), 2, 2 * Vek2PI * 5},
+      {"ball that touches two borders", ball, MakeBent(m, {{-10, 0, 0}, {40, 0, 0}, {40, 0, 40}}, y, -10, 40), 1,
+       Vek2PI * 10},
+      {"ball with a pole on an edge", ball, MakeBent(m, {o, {0, 0, 10}, {0, -10, 10}}, x, -20, 20), 2, VekPI * 10},
+      {"pin through the tip of a cone", pin, tip, 2, kTiny * GetEllipse(std::sqrt(2), 1)},
+      {"boat along its keel, and up both sides of its stem", m.factory->CreatePlane(VekMathPlane(o, y)), boat, 3, 70},
   };
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
