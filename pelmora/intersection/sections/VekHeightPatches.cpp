@@ -110,19 +110,17 @@ std::vector<VekHeightPatches::Piece> VekHeightPatches::MakePieces(const VekKnotV
     if (!(t(k) < t(k + 1)) || t(k + 1) <= low || t(k) >= high) continue;
     Piece piece{std::max(low, t(k)), std::min(high, t(k + 1)), k - n};
     piece.blossom.resize(static_cast<size_t>((n + 1) * (n + 1)));
-    for (int c = 0; c <= n; ++c)
-      for (int b = 0; b <= n; ++b) {  // with b of its arguments at the end
-        std::array<double, kMostCoefficients> e{};
-        e[static_cast<size_t>(c)] = 1;
-        for (int r = 1; r <= n; ++r) {
-          const double x = r <= b ? piece.high : piece.low;
-          for (int j = n; j >= r; --j) {
-            const double from = t(j + k - n), to = t(j + 1 + k - r), s = (x - from) / (to - from);
-            e[static_cast<size_t>(j)] = (1 - s) * e[static_cast<size_t>(j - 1)] + s * e[static_cast<size_t>(j)];
-          }
+    for (int b = 0; b <= n; ++b) {                                              // with b of its arguments at the end
+      double* const shares = &piece.blossom[static_cast<size_t>(b * (n + 1))];  // of the control points
+      shares[n] = 1;
+      for (int r = n; r > 0; --r) {
+        const double x = r <= b ? piece.high : piece.low;
+        for (int j = r; j <= n; ++j) {
+          const double from = t(j + k - n), to = t(j + 1 + k - r), s = (x - from) / (to - from);
+          shares[j - 1] += (1 - s) * shares[j], shares[j] *= s;
         }
-        piece.blossom[static_cast<size_t>(b * (n + 1) + c)] = e[static_cast<size_t>(n)];
       }
+    }
     pieces.push_back(std::move(piece));
   }
   return pieces;
@@ -135,8 +133,9 @@ double VekHeightPatches::Piece::GetAngle(double share) const {
 double VekHeightPatches::Piece::GetParam(double share) const {
   if (share <= 0) return low;
   if (share >= 1) return high;
-  const double part = turn == 0 ? share : (GetAngle(share) - angles[0]) / (angles[1] - angles[0]);
-  return std::min(std::lerp(low, high, part), std::nextafter(high, low));  // a place just below a crease stays there
+  const double part = turn == 0 ? share : (GetAngle(share) - angles[0]) / (angles[1] - angles[0]),
+               param = std::lerp(low, high, part);
+  return param < high ? param : std::nextafter(high, low);  // a place just below a crease stays there
 }
 
 double VekHeightPatches::Piece::GetShare(double param) const {
@@ -233,9 +232,8 @@ void VekHeightPatches::Combine(int i, int j, const std::vector<double>& poles, d
     }
 }
 
-const double* VekHeightPatches::Get(int i, int j) const {
+const double* VekHeightPatches::Make(int i, int j) const {
   std::unique_ptr<double[]>& patch = patches_[GetRank(i, j)];
-  if (patch) return patch.get();
   patch = std::make_unique_for_overwrite<double[]>(GetSize() * (hasWeights_ ? 2 : 1));
   double* const b = patch.get();
   if (isFitted_) {
@@ -263,9 +261,10 @@ double VekHeightPatches::GetLeastWeight(int i, int j) const {
 }
 
 double VekHeightPatches::EvalNearWeight(const Place& x) const {
-  const char nearness = GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1]));
+  const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
+  const char nearness = GetNearness(i, j);
   if (nearness == Far) return 1;
-  const double weight = EvalPatch(x, 1, 1)[0];  // around a tip, that so far from it
+  const double weight = EvalPatch(i, j, x, 1, 1)[0];  // around a tip, that so far from it
   return nearness == Near ? weight : weight * std::max(cutter_.GetWeight(EvalPoint(x)) / GetHair(), 1.);
 }
 
@@ -289,34 +288,19 @@ std::array<double, 2> VekHeightPatches::GetBounds(int i, int j) const {
   return bounds;
 }
 
-int VekHeightPatches::FindPiece(int d, double x) const {
-  return std::clamp(static_cast<int>(std::floor(x)), 0, static_cast<int>(pieces_[d].size()) - 1);
-}
-
-std::array<double, 2> VekHeightPatches::EvalPatch(const Place& x, size_t first, size_t count) const {
-  typedef double Pair __attribute__((vector_size(16), aligned(8), may_alias));  // two doubles at once
-  const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]), row = degree_[1] + 1;
-  const double* b = Get(i, j) + first * GetSize();
+std::array<double, 2> VekHeightPatches::EvalPatch(int i, int j, const Place& x, size_t first, size_t count) const {
+  const double* const b = Get(i, j) + first * GetSize();
   double u[kMostCoefficients], v[kMostCoefficients];
   VekBernstein::GetShares(degree_[0], x[0] - i, u), VekBernstein::GetShares(degree_[1], x[1] - j, v);
-  std::array<double, 2> values{};
-  for (size_t which = 0; which < count; ++which) {
-    double line[kMostCoefficients] = {};
-    for (int a = 0; a <= degree_[0]; ++a, b += row) {
-      int k = 0;
-      for (; k + 1 < row; k += 2) reinterpret_cast<Pair&>(line[k]) += u[a] * reinterpret_cast<const Pair&>(b[k]);
-      if (k < row) line[k] += u[a] * b[k];
-    }
-    for (int k = 0; k < row; ++k) values[which] += v[k] * line[k];
-  }
-  return values;
+  return {VekBernstein::SumPatch(b, degree_, u, v),
+          count > 1 ? VekBernstein::SumPatch(b + GetSize(), degree_, u, v) : 0};
 }
 
 double VekHeightPatches::Eval(const Place& x) const {
-  if (!hasWeights_ || GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1])) != Near)
-    return EvalWeighted(x) / EvalWeight(x);
-  const auto [height, weight] = EvalPatch(x, 0, 2);
-  return height / weight;
+  const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
+  if (GetNearness(i, j) != Near) return EvalWeighted(x) / EvalWeight(x);
+  const auto [height, weight] = EvalPatch(i, j, x, 0, hasWeights_ ? 2 : 1);
+  return hasWeights_ ? height / weight : height;
 }
 
 void VekHeightPatches::EvalLine(int fixed, double value, int piece, double* b) const {

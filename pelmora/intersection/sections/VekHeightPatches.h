@@ -80,7 +80,10 @@ class VekHeightPatches {
   double GetNoise() const { return noise_; }  // smaller distances, times the weight, say nothing about the side
   // Bernstein coefficients of the distance times the weight, by u and then by v. Made at the first request, by one
   // thread.
-  const double* Get(int i, int j) const;
+  const double* Get(int i, int j) const {
+    const double* const patch = patches_[GetRank(i, j)].get();
+    return patch ? patch : Make(i, j);
+  }
   double GetWeight(int i, int j, size_t coefficient) const {
     return hasWeights_ ? Get(i, j)[GetSize() + coefficient] : 1;
   }
@@ -89,7 +92,10 @@ class VekHeightPatches {
   std::array<double, 2> GetBounds(int i, int j) const;  // of the distance
   bool MayReachPlane(int i, int j) const;               // within the resolution; next to no cost where it is far off
   double Eval(const Place& x) const;
-  double EvalWeighted(const Place& x) const { return IsNear(x) ? EvalPatch(x, 0, 1)[0] : EvalDistance(x); }
+  double EvalWeighted(const Place& x) const {
+    const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
+    return GetNearness(i, j) != Far ? EvalPatch(i, j, x, 0, 1)[0] : EvalDistance(x);
+  }
   double EvalWeight(const Place& x) const { return hasWeights_ ? EvalNearWeight(x) : 1; }
   // Whether the distance between two places keeps within a length.
   bool KeepsWithin(double length, const Place& from, const Place& to) const {
@@ -97,7 +103,9 @@ class VekHeightPatches {
   }
   // Coefficients, as above, along a line on which parameter `fixed` has a value, over a piece of the other one.
   void EvalLine(int fixed, double value, int piece, double* b) const;
-  int FindPiece(int d, double x) const;
+  int FindPiece(int d, double x) const {
+    return std::clamp(static_cast<int>(x), 0, static_cast<int>(pieces_[d].size()) - 1);
+  }
   Place GetParams(const Place& x) const;
   Place KeepInside(const Place& params) const;  // a spline may bend past a border by a hair
   Place FindPlace(const Place& params) const;   // it may lie outside
@@ -154,6 +162,7 @@ class VekHeightPatches {
   double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_ / leastWeight_); }
 
  private:
+  const double* Make(int i, int j) const;
   void MeasureWeights(const VekNurbsBiparData& data);
   // Of the control points, above a plane.
   void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
@@ -164,13 +173,12 @@ class VekHeightPatches {
   std::array<double, 2> GetHullOfPoles(int i, int j, size_t plane) const;  // bounds of the heights above it
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
   // Of the distance times the weight, and the weight: `count` of them from the given one on.
-  std::array<double, 2> EvalPatch(const Place& x, size_t first, size_t count) const;
+  std::array<double, 2> EvalPatch(int i, int j, const Place& x, size_t first, size_t count) const;
   double EvalNearWeight(const Place& x) const;
 
   // --- Curved cutting surfaces
   size_t GetRank(int i, int j) const { return static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j); }
   char GetNearness(int i, int j) const { return isNear_.empty() ? char{Near} : isNear_[GetRank(i, j)]; }
-  bool IsNear(const Place& x) const { return GetNearness(FindPiece(0, x[0]), FindPiece(1, x[1])) != Far; }
   double EvalDistance(const Place& x) const { return cutter_.GetDistance(EvalPoint(x)) - lift_; }
   using Hulls = std::array<std::array<double, 2>, 3>;  // bounds of the heights above the planes of the frame
   bool FindNearPatches();

@@ -33,7 +33,7 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
       if (!heights.MayReachPlane(i, j)) continue;
       const double* const b = heights.Get(i, j);
       // The first row begins with a coefficient and has so many in steps. As many rows must be near the plane.
-      const auto add = [&](int first, int count, int step, int rows, int across, bool isPatch = false) {
+      const auto add = [&](int first, int count, int step, int rows, int across, int d = -1, int line = 0) {
         double low = HUGE_VAL, high = -HUGE_VAL, most = 0;
         for (int r = 0; r < rows; ++r)
           for (int k = 0; k < count; ++k) {
@@ -42,14 +42,15 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
             most = std::max(most, std::abs(height));
             if (r == 0) low = std::min(low, height), high = std::max(high, height);
           }
-        if (high - low <= 2 * heights.GetNoise() && most <= resolution) levels[isPatch].push_back(0.5 * (low + high));
+        if (high - low <= 2 * heights.GetNoise() && most <= resolution && (d < 0 || !isPole(d, line)))
+          levels[d < 0].push_back(0.5 * (low + high));
       };
       const auto isBorder = [&](int d, int line) { return (line == 0 || line == n[d]) && !isClosed[d]; };
-      add(0, (p + 1) * row, 1, 1, 0, true);
-      if (!isPole(0, i)) add(0, row, 1, isBorder(0, i) ? 1 : p, row);
-      if (!isPole(0, i + 1)) add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row);
-      if (!isPole(1, j)) add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1);
-      if (!isPole(1, j + 1)) add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1);
+      add(0, (p + 1) * row, 1, 1, 0);
+      add(0, row, 1, isBorder(0, i) ? 1 : p, row, 0, i);
+      add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row, 0, i + 1);
+      add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1, 1, j);
+      add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1, 1, j + 1);
     }
   std::vector<double>& known = levels[levels[1].empty() && heights.IsFreeForm() ? 0 : 1];  // others are no typed ground
   if (known.empty()) return resolution;
@@ -105,10 +106,10 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
         if (!heights_.IsOnBorder(end)) cuts.emplace_back(end, 2);
   CutChains(cuts);
   const auto isPlace = [&](const std::vector<Place>& line) {  // as a whole
-    for (size_t i = 1; i < line.size(); ++i)                  // on a seam it may come back to the same one
-      if (std::max(heights_.GetLength(line[0], line[i]),
-                   heights_.GetLength(line[0], VekLerp(line[i - 1], line[i], 0.5))) > resolution_)
-        return false;
+    const VekMathPoint start = heights_.EvalPoint(line[0]);
+    for (size_t i = 1; i < line.size(); ++i)  // on a seam it may come back to the same one
+      for (const Place& x : {line[i], VekLerp(line[i - 1], line[i], 0.5)})
+        if (start.DistanceTo(heights_.EvalPoint(x)) > resolution_) return false;
     return true;
   };
   for (const Chain& chain : chains_)

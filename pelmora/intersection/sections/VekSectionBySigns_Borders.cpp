@@ -72,15 +72,21 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
   };
   constexpr int kSteps = 16;  // in each piece
   for (int i = 0; i < static_cast<int>(end_[a]); ++i) {
-    const int beside = line == 0 ? 0 : line - 1;
-    if (!patches_.IsNear(fixed == 0 ? beside : i, fixed == 0 ? i : beside) || patches_.IsLevel(fixed, line, i))
-      continue;
+    const int beside = line == 0 ? 0 : line - 1, u = fixed == 0 ? beside : i, v = fixed == 0 ? i : beside,
+              n = heights_.GetDegree(1 - fixed);
+    if (!patches_.IsNear(u, v) || patches_.IsLevel(fixed, line, i)) continue;
     double row[VekBernstein::kMaxDegree + 1];
     heights_.EvalLine(fixed, line, i, row);
-    const auto [least, most] = std::minmax_element(row, row + heights_.GetDegree(1 - fixed) + 1);
+    const auto [least, most] = std::minmax_element(row, row + n + 1);
     if (*least > near_ || *most < -near_) continue;
+    const double slack = 2 * noise_ + near_ * heights_.GetWeightGrowth(u, v, 1 - fixed);  // whatever the weights add
+    const auto grows = [&](double side) {
+      return std::adjacent_find(row, row + n + 1, [&](double a, double b) { return side * (b - a) <= slack; }) ==
+             row + n + 1;
+    };
+    const int steps = grows(1) || grows(-1) ? 1 : kSteps;  // it may turn where the piece begins
     double last = 0, here = getHeight(i == 0 ? 0 : i - 1. / kSteps);
-    for (int k = 0; k < kSteps; ++k) {
+    for (int k = 0; k < steps; ++k) {
       last = here, here = getHeight(i + static_cast<double>(k) / kSteps);
       const double at = i + static_cast<double>(k) / kSteps, gap = 1. / kSteps, next = getHeight(at + gap);
       const double side = last + next > 0 ? 1 : -1;

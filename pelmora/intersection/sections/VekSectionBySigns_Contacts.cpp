@@ -340,8 +340,6 @@ void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& 
 }
 
 void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
-  Known known(heights_);
-  for (const Chain& chain : chains_) known.chains.Add(chain.places);
   // First those that are hidden, as the others don't count where the surface has passed the plane. Then by bend: where
   // valleys are narrow, their floors are known best.
   for (const Place& dip : dips) valleys_.push_back({dip, dip, HUGE_VAL});
@@ -350,6 +348,9 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
   for (const Line& line : lines_)
     if (line.kind == Touch && heights_.GetSteps(line.places[0], {1, 0}, along, across))
       valleys_.push_back({line.places[0], line.places[0]});
+  if (valleys_.empty()) return;
+  Known known(heights_);
+  for (const Chain& chain : chains_) known.chains.Add(chain.places);
   std::ranges::stable_sort(valleys_, std::greater(), &Cell::bend);
   for (const Cell& cell : valleys_) FindContact(cell, known);
 }
@@ -416,6 +417,7 @@ bool VekSectionBySigns::FindEnd(const Place& x, Place& end) const {
 
 // Leaves out single places beside other lines, beside ground and beside each other.
 void VekSectionBySigns::CleanTouches() {
+  if (std::ranges::count(lines_, Touch, &Line::kind) == 0) return;
   std::vector<Line> touches;
   LinesByPatch lines(heights_);
   VekPlacesInSpace ends;  // a pole is the end of lines with any longitude

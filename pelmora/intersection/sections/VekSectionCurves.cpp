@@ -677,8 +677,9 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     if (isStraight) made.push_back(MakeStraight(part.front(), part.back()));
     constexpr double kWhole = 0.99;
     const bool isWhole = isStraight && made[0] &&
-                         made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back());
-    if (!isWhole && line.kind != VekSectionBySigns::Border) {
+                         made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back()),
+               isBent = !isWhole && line.kind != VekSectionBySigns::Border;
+    if (isBent) {
       std::optional<Place> corner;
       made = MakeBent(part, isContact, &corner);
       if (corner && line.isClosed && part.front() == part.back()) {  // it begins at one, not anywhere
@@ -687,10 +688,11 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
         turned.push_back(turned[0]);
         made = MakeBent(turned, isContact);
       }
-      if (made.empty() || made[0]->GetApproximateLength() <= pair_->resolution) touches.push_back(part[0]);
     }
+    std::erase_if(made,
+                  [&](const auto& curve) { return !curve || curve->GetApproximateLength() <= pair_->resolution; });
+    if (isBent && made.empty()) touches.push_back(part[0]);
     for (auto& curve : made) {
-      if (!curve || curve->GetApproximateLength() <= pair_->resolution) continue;
       if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)
         curve->Reverse();
       curves.push_back(std::move(curve));

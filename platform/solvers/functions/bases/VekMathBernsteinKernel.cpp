@@ -210,10 +210,63 @@ double Eval(const double* b, int n, double s) {
   return value;
 }
 
-void GetShares(int n, double s, double* shares) {
+namespace {
+
+// The loops below over degrees known when compiling: curves are cubic or quintic, and their equations are solved most.
+// Fixed<0> stands for any degree.
+template <int N>
+struct Fixed {
+  static constexpr int kDegree = N;
+  static constexpr int Get(int n) { return N > 0 ? N : n; }
+};
+
+template <class Loop>
+auto RunFixed(int n, const Loop& loop) {
+  switch (n) {
+    case 1:
+      return loop(Fixed<1>());
+    case 2:
+      return loop(Fixed<2>());
+    case 3:
+      return loop(Fixed<3>());
+    case 5:
+      return loop(Fixed<5>());
+    default:
+      return loop(Fixed<0>());
+  }
+}
+
+template <int N>
+void SharesOf(int n, double s, double* shares) {
+  n = Fixed<N>::Get(n);
   double low = 1, high = 1;
   for (int i = 0; i <= n; ++i, low *= s) shares[i] = kBinomial.c[n][i] * low;
   for (int i = n; i >= 0; --i, high *= 1 - s) shares[i] *= high;
+}
+
+typedef double Pair __attribute__((vector_size(16), aligned(8), may_alias));  // two doubles at once
+
+template <int M>
+double SumOf(const double* b, int n, int m, const double* u, const double* v) {
+  const int row = Fixed<M>::Get(m) + 1;
+  double line[M > 0 ? M + 1 : kOrders] = {}, sum = 0;
+  for (int i = 0; i <= n; ++i, b += row) {
+    int k = 0;
+    for (; k + 1 < row; k += 2) reinterpret_cast<Pair&>(line[k]) += u[i] * reinterpret_cast<const Pair&>(b[k]);
+    if (k < row) line[k] += u[i] * b[k];
+  }
+  for (int k = 0; k < row; ++k) sum += v[k] * line[k];
+  return sum;
+}
+
+}  // namespace
+
+void GetShares(int n, double s, double* shares) {
+  RunFixed(n, [&](auto fixed) { SharesOf<fixed.kDegree>(n, s, shares); });
+}
+
+double SumPatch(const double* b, const int degree[2], const double* u, const double* v) {
+  return RunFixed(degree[1], [&](auto fixed) { return SumOf<fixed.kDegree>(b, degree[0], degree[1], u, v); });
 }
 
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope) {
@@ -271,7 +324,6 @@ void EvalTwoDerivatives(const double* b, int n, double s, double out[3]) {
 
 // Moves so many coefficients toward those that stand a step behind them.
 static void Move(double* b, int count, int step, double s) {
-  typedef double Pair __attribute__((vector_size(16), aligned(8), may_alias));  // two doubles at once
   int i = 0;
   for (; i + 1 < count; i += 2) {
     Pair& own = reinterpret_cast<Pair&>(b[i]);
@@ -308,13 +360,6 @@ void Elevate(const double* b, int n, int m, double* out) {
 }
 
 namespace {
-
-// The loops below over degrees known when compiling: curves are cubic or quintic, and their equations are solved most.
-// Fixed<0> stands for any degree.
-template <int N>
-struct Fixed {
-  static constexpr int Get(int n) { return N > 0 ? N : n; }
-};
 
 template <int N>
 void ProductOf(const double* a, int n, const double* b, int m, double* out) {
@@ -357,34 +402,11 @@ void FromPowersOf(const double* c, int n, double shift, double half, double* b) 
 }  // namespace
 
 void Product(const double* a, int n, const double* b, int m, double* out) {
-  switch (n == m ? n : 0) {
-    case 1:
-      return ProductOf<1>(a, n, b, m, out);
-    case 2:
-      return ProductOf<2>(a, n, b, m, out);
-    case 3:
-      return ProductOf<3>(a, n, b, m, out);
-    case 5:
-      return ProductOf<5>(a, n, b, m, out);
-    default:
-      return ProductOf<0>(a, n, b, m, out);
-  }
+  RunFixed(n == m ? n : 0, [&](auto fixed) { ProductOf<fixed.kDegree>(a, n, b, m, out); });
 }
 
 void FromPowers(const double* c, int n, double low, double high, double* b) {
-  const double shift = 0.5 * low + 0.5 * high, half = 0.5 * (high - low);
-  switch (n) {
-    case 1:
-      return FromPowersOf<1>(c, n, shift, half, b);
-    case 2:
-      return FromPowersOf<2>(c, n, shift, half, b);
-    case 3:
-      return FromPowersOf<3>(c, n, shift, half, b);
-    case 5:
-      return FromPowersOf<5>(c, n, shift, half, b);
-    default:
-      return FromPowersOf<0>(c, n, shift, half, b);
-  }
+  RunFixed(n, [&](auto fixed) { FromPowersOf<fixed.kDegree>(c, n, 0.5 * low + 0.5 * high, 0.5 * (high - low), b); });
 }
 
 void Derivative(const double* b, int n, double* out) {

@@ -14,6 +14,8 @@ const double* InverseBinomials(int n);
 double LargestOf(const double* b, int n);  // absolute value of a coefficient
 double Eval(const double* b, int n, double s);
 void GetShares(int n, double s, double* shares);  // of each coefficient in the value there
+// The value of a polynomial of u and v (see SplitPatch), by the shares of both.
+double SumPatch(const double* b, const int degree[2], const double* u, const double* v);
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope);
 void EvalQuarters(const double* b, int n, double values[2], double slopes[2]);  // at 1/4 and 3/4
 void EvalTwoDerivatives(const double* b, int n, double s, double out[3]);
