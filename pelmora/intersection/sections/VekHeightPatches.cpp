@@ -200,15 +200,18 @@ bool VekHeightPatches::ReachesPlane(int i, int j) const {
 }
 
 std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plane) const {
-  const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  const std::vector<double>& heights = heights_[plane];
+  const int first = pieces_[0][static_cast<size_t>(i)].first * rows_ + pieces_[1][static_cast<size_t>(j)].first;
   double low = INFINITY, high = -INFINITY;
-  for (int a = 0; a <= base_[0]; ++a)
+  for (int a = 0; a <= base_[0]; ++a) {
+    const double *const row = heights_[plane].data() + first + a * rows_, *const weights =
+                                                                              weights_.empty()
+                                                                                  ? nullptr
+                                                                                  : weights_.data() + first + a * rows_;
     for (int b = 0; b <= base_[1]; ++b) {
-      const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
-      const double height = heights[pole] / (weights_.empty() ? 1 : weights_[pole]);
+      const double height = weights ? row[b] / weights[b] : row[b];
       low = std::min(low, height), high = std::max(high, height);
     }
+  }
   return {low, high};
 }
 

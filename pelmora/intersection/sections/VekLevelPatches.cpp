@@ -16,6 +16,7 @@ VekLevelPatches::VekLevelPatches(VekHeightPatches& heights, double resolution)
       degree_{heights.GetDegree(0), heights.GetDegree(1)},
       size_(static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))) {
   FindGround();
+  if (MoveToLevelGround(heights)) FindGround();
   if (heights.GetCutter().GetKind() != VekCuttingSurface::Flat && DivideAtContacts(heights)) FindGround();
   FindBorders();
   if (!borders_.empty()) DivideAtBorders(heights), FindGround();
@@ -36,6 +37,49 @@ void VekLevelPatches::FindGround() {
       for (size_t k = 0; k < size_; ++k) patches_.push_back(std::abs(b[k]) <= heights_.GetNoise() ? 0 : b[k]);
       if (KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j))) isGround_[GetRank(i, j)] = 1;
     }
+}
+
+// False where it has the height of the plane already.
+bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
+  std::vector<double> levels[2];  // of borders, and of sides that the surface leaves as slowly as it can; of patches
+  const int p = degree_[0], q = degree_[1], row = q + 1;
+  const auto isPole = [&](int d, int line) {  // of one height, but no ground
+    const size_t f = static_cast<size_t>(d), a = 1 - f;
+    Place x, y;
+    x[f] = y[f] = line, x[a] = 0, y[a] = n_[a];
+    return (line == 0 || line == n_[d]) && heights.GetLengthOfSide(x, y) <= resolution_;
+  };
+  for (int i = 0; i < n_[0]; ++i)
+    for (int j = 0; j < n_[1]; ++j) {
+      if (!IsNear(i, j)) continue;
+      const double* const b = heights.Get(i, j);
+      // The first row begins with a coefficient and has so many in steps. As many rows must be near the plane.
+      const auto add = [&](int first, int count, int step, int rows, int across, int d = -1, int line = 0) {
+        double low = HUGE_VAL, high = -HUGE_VAL, most = 0;
+        for (int r = 0; r < rows && high - low <= 2 * heights.GetNoise() && most <= resolution_; ++r)
+          for (int k = 0; k < count; ++k) {
+            const int at = first + k * step + r * across;
+            const double height = b[at] / heights.GetWeight(i, j, static_cast<size_t>(at));
+            most = std::max(most, std::abs(height));
+            if (r == 0) low = std::min(low, height), high = std::max(high, height);
+          }
+        if (high - low <= 2 * heights.GetNoise() && most <= resolution_ && (d < 0 || !isPole(d, line)))
+          levels[d < 0].push_back(0.5 * (low + high));
+      };
+      const auto isBorder = [&](int d, int line) { return (line == 0 || line == n_[d]) && !heights.IsClosed(d); };
+      add(0, (p + 1) * row, 1, 1, 0);
+      add(0, row, 1, isBorder(0, i) ? 1 : p, row, 0, i);
+      add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row, 0, i + 1);
+      add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1, 1, j);
+      add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1, 1, j + 1);
+    }
+  std::vector<double>& known = levels[levels[1].empty() && heights.IsFreeForm() ? 0 : 1];  // others are no typed ground
+  if (known.empty()) return false;
+  std::sort(known.begin(), known.end());
+  const double level = known[known.size() / 2];
+  if (std::abs(level) <= heights.GetNoise()) return false;
+  heights.Lift(level);
+  return true;
 }
 
 bool VekLevelPatches::IsLevel(int fixed, int line, int piece) const {
@@ -62,11 +106,12 @@ double* VekLevelPatches::GetRow(int i, int j, int fixed, bool isHigh, int row, i
 template <class Visit>
 void VekLevelPatches::VisitSides(const Visit& visit) const {
   for (const int fixed : {0, 1})
-    for (int line = 0; line <= n_[fixed]; ++line)
-      for (int piece = 0; piece < n_[1 - fixed]; ++piece) {
-        const int i[2] = {fixed == 0 ? line - 1 : piece, fixed == 0 ? line : piece},
-                  j[2] = {fixed == 0 ? piece : line - 1, fixed == 0 ? piece : line};
-        if (IsNear(i[0], j[0]) || IsNear(i[1], j[1])) visit(fixed, i, j);
+    for (int u = 0; u < n_[0]; ++u)
+      for (int v = 0; v < n_[1]; ++v) {
+        if (!IsNear(u, v)) continue;
+        const int i[3] = {u - (1 - fixed), u, u + (1 - fixed)}, j[3] = {v - fixed, v, v + fixed};
+        visit(fixed, i, j);
+        if (!IsNear(i[2], j[2])) visit(fixed, i + 1, j + 1);
       }
 }
 

@@ -20,6 +20,9 @@ class VekLevelPatches {
     double line, low, high;
   };
 
+  // Where ground is level within the resolution of the plane, that is taken for the height of the plane: else lines
+  // would lead around what counts as being in the plane.
+  //
   // A stretch of the border may keep within the resolution without being level. Patches are divided where it ends: then
   // all of a side lies in the plane, or nothing of it. So they are along contacts at which other lines end.
   VekLevelPatches(VekHeightPatches& heights, double resolution);
@@ -54,6 +57,7 @@ class VekLevelPatches {
   bool IsBesideFloor(int fixed, int i, int j) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
+  bool MoveToLevelGround(VekHeightPatches& heights) const;
   std::optional<double> FindContact(int fixed, int line) const;
   bool DivideAtContacts(VekHeightPatches& heights);
   void FindBorders();

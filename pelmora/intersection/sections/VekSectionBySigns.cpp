@@ -15,52 +15,6 @@ static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
 static constexpr int kDeepest = VekHeightPatches::kMostHalvings;
 static constexpr double kUneven = VekHeightPatches::kUneven;
 
-// Where ground is level within the resolution of the plane, that is taken for the height of the plane: else lines would
-// lead around what counts as being in the plane. Returns what is left of the resolution.
-static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
-  std::vector<double> levels[2];  // of borders, and of sides that the surface leaves as slowly as it can; of patches
-  const int p = heights.GetDegree(0), q = heights.GetDegree(1), row = q + 1;
-  const int n[2] = {static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())};
-  const bool isClosed[2] = {heights.IsClosed(0), heights.IsClosed(1)};
-  const auto isPole = [&](int d, int line) {  // of one height, but no ground
-    const size_t f = static_cast<size_t>(d), a = 1 - f;
-    VekHeightPatches::Place x, y;
-    x[f] = y[f] = line, x[a] = 0, y[a] = n[a];
-    return (line == 0 || line == n[d]) && heights.GetLengthOfSide(x, y) <= resolution;
-  };
-  for (int i = 0; i < n[0]; ++i)
-    for (int j = 0; j < n[1]; ++j) {
-      if (!heights.MayReachPlane(i, j)) continue;
-      const double* const b = heights.Get(i, j);
-      // The first row begins with a coefficient and has so many in steps. As many rows must be near the plane.
-      const auto add = [&](int first, int count, int step, int rows, int across, int d = -1, int line = 0) {
-        double low = HUGE_VAL, high = -HUGE_VAL, most = 0;
-        for (int r = 0; r < rows; ++r)
-          for (int k = 0; k < count; ++k) {
-            const int at = first + k * step + r * across;
-            const double height = b[at] / heights.GetWeight(i, j, static_cast<size_t>(at));
-            most = std::max(most, std::abs(height));
-            if (r == 0) low = std::min(low, height), high = std::max(high, height);
-          }
-        if (high - low <= 2 * heights.GetNoise() && most <= resolution && (d < 0 || !isPole(d, line)))
-          levels[d < 0].push_back(0.5 * (low + high));
-      };
-      const auto isBorder = [&](int d, int line) { return (line == 0 || line == n[d]) && !isClosed[d]; };
-      add(0, (p + 1) * row, 1, 1, 0);
-      add(0, row, 1, isBorder(0, i) ? 1 : p, row, 0, i);
-      add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row, 0, i + 1);
-      add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1, 1, j);
-      add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1, 1, j + 1);
-    }
-  std::vector<double>& known = levels[levels[1].empty() && heights.IsFreeForm() ? 0 : 1];  // others are no typed ground
-  if (known.empty()) return resolution;
-  std::sort(known.begin(), known.end());
-  const double level = known[known.size() / 2];
-  if (std::abs(level) <= heights.GetNoise()) return resolution;
-  heights.Lift(level);
-  return resolution - std::abs(level);
-}
-
 // Of a short loop.
 static VekHeightPatches::Place GetMiddle(const std::vector<VekHeightPatches::Place>& loop) {
   VekHeightPatches::Place sum{};
@@ -74,8 +28,8 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
     : heights_(surface, limits, cutter, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),
-      near_(MoveToLevelGround(heights_, resolution)),
       patches_(heights_, resolution),
+      near_(resolution - std::abs(heights_.GetLift())),
       end_{static_cast<double>(heights_.GetPieces(0).size()), static_cast<double>(heights_.GetPieces(1).size())} {
   if (end_[0] == 0 || end_[1] == 0) return;
   for (const VekCrease& crease : creases) {

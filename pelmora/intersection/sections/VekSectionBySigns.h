@@ -91,9 +91,9 @@ class VekSectionBySigns {
 
   VekHeightPatches heights_;
   const double resolution_, noise_;
-  const double near_;  // so far from the plane the surface may touch it
   const VekLevelPatches patches_;
-  const Place end_;  // of both parameters, in pieces
+  const double near_;  // so far from the plane the surface may touch it
+  const Place end_;    // of both parameters, in pieces
   std::vector<double> creases_[2];
   std::vector<std::vector<double>> halves_;  // of a patch: both of them at each depth
   std::vector<Place> sizes_;                 // of the patches, in space

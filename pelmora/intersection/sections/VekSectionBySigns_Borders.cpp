@@ -149,7 +149,8 @@ bool VekSectionBySigns::OnlyTouches(const Place& x) const {
   for (int i = -1; i <= 1; ++i)
     for (int j = -1; j <= 1; ++j) {
       double height = 0;  // along the border it leaves more slowly than across it
-      for (double way = 1e-9; way < 0.5 && std::abs(height) < kClear * resolution_; way *= 2) {
+      for (double way = 1e-6; way < 0.5 && std::abs(height) < kClear * resolution_; way *= 2) {
+        if (i == 0 && j == 0) break;
         const Place y = heights_.GoOnBehindSeam({x[0] + i * way, x[1] + j * way});
         if (!heights_.IsInside(y)) break;
         height = Eval(y);

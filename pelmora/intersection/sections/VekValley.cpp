@@ -6,6 +6,7 @@
 
 #include "VekBisect.h"
 #include "VekFindPeak.h"
+#include "VekFindSignChange.h"
 #include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -17,7 +18,7 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
     const Place there = heights_.GoOnBehindSeam(Move(x, across, s));
     return IsInside(there) ? GetHeight(there) : HUGE_VAL;
   };
-  constexpr int kSamples = 8, kSteps = 24;
+  constexpr int kSamples = 8, kSteps = 16;
   int best = 0;
   double least = HUGE_VAL;
   for (int k = 0; k <= 2 * kSamples; ++k) {  // the nearest one of those that are as low
@@ -26,21 +27,26 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
       least = height, best = i;
   }
   if (least == HUGE_VAL) return x;
-  const double gap = most / kSamples,
-               s = VekFindPeak([&](double t) { return -eval(t); }, (best - 1) * gap, (best + 1) * gap, kSteps);
+  const double gap = most / kSamples;
+  double s = VekFindPeak([&](double t) { return -eval(t); }, (best - 1) * gap, (best + 1) * gap, kSteps);
+  if (eval(s) == HUGE_VAL) s = best * gap;  // a slim surface lies between the places that are compared
+  const double floor = eval(s);
   // On a flat floor the middle between both sides is known better than the least height.
-  const auto findEnd = [&](double sense, double level) {
-    double far = 0.01 * gap;
-    while (far < 2 * most && eval(s + sense * far) < level) far *= 2;
-    if (eval(s + sense * far) == HUGE_VAL) return HUGE_VAL;
-    return far < 2 * most ? VekBisect<kSteps>(0, far, [&](double t) { return eval(s + sense * t) < level; }).inside
-                          : far;
+  const auto findEnd = [&](double sense, double rise) {
+    constexpr double kClose = 1e-7;
+    const auto evalRise = [&](double t, double& value) {
+      value = eval(s + sense * t) - floor - rise;
+      return true;
+    };
+    VekSignSample in{0, -rise}, out{0.01 * gap, 0};
+    while (evalRise(out.at, out.value) && out.at < 2 * most && out.value < 0) in = out, out.at *= 2;
+    if (out.value == HUGE_VAL) return HUGE_VAL;
+    return out.at < 2 * most ? VekFindSignChange(in, out, evalRise, kClose * out.at) : out.at;
   };
   if (width)
-    *width = std::min(findEnd(-1, eval(s) + heights_.GetHair()), 2 * most) +
-             std::min(findEnd(1, eval(s) + heights_.GetHair()), 2 * most);
+    *width = std::min(findEnd(-1, heights_.GetHair()), 2 * most) + std::min(findEnd(1, heights_.GetHair()), 2 * most);
   constexpr double kLow = 0.1;  // hairs
-  const double level = eval(s) + kLow * heights_.GetHair(), before = findEnd(-1, level), after = findEnd(1, level);
+  const double before = findEnd(-1, kLow * heights_.GetHair()), after = findEnd(1, kLow * heights_.GetHair());
   if (std::min(before, after) >= 2 * most) return x;  // level all around: straight on
   return KeepInside(Move(x, across, std::max(before, after) < 2 * most ? s + 0.5 * (after - before) : s), across);
 }
@@ -79,7 +85,8 @@ bool VekValley::Begin(Place& x, const Place& near) {
   double rises[kDirections];
   constexpr double kClear = 10, kLow = 0.2;  // hairs; of the greatest rise
   constexpr int kRounds = 5;
-  double last = 0;  // how far it was moved
+  constexpr double kStill = 0.01;  // in resolutions
+  double last = 0;                 // how far it was moved
   for (int round = 0; round < kRounds; ++round) {
     const Place before = x;
     // The first circle on which the surface has clearly left the plane.
@@ -115,6 +122,7 @@ bool VekValley::Begin(Place& x, const Place& near) {
     if (round + 1 < kRounds && heights_.GetSteps(x, steepStep, along, across))
       x = MoveAcross(x, across, getMost(across));
     last = heights_.GetLength(before, x);
+    if (last <= kStill * resolution_) break;
   }
   if (std::abs(GetHeight(x)) > near_) return false;
   MeasureAround(x, reach_, rises, true);
@@ -196,7 +204,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
       continue;
     }
     if (!holds(next)) {
-      const double last = VekBisect<30>(0, way2, [&](double s) { return holds(go(s)); }).inside;
+      const double last = VekBisect<16>(0, way2, [&](double s) { return holds(go(s)); }).inside;
       const Place end = go(last), beyond = go(std::min(last + resolution_, way2));
       places.push_back(end);
       return GetHeight(beyond) > near_ ? Parted : isOnGround_(beyond) ? Border : Fork;
@@ -231,13 +239,13 @@ void VekValley::Shorten(std::vector<Place>& places, double low, double high) con
   if (holds(places.back())) return;
   const Place inside = places[places.size() - 2], outside = places.back();
   const auto find = [&](double share) { return FindBetween(inside, outside, share); };
-  places.back() = find(VekBisect<40>(0, 1, [&](double share) { return holds(find(share)); }).inside);
+  places.back() = find(VekBisect<20>(0, 1, [&](double share) { return holds(find(share)); }).inside);
 }
 
 // The lowest place of a floor, from one that is known roughly, with all that leads down to it.
 VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std::vector<double>& rises,
                                      size_t lowest) const {
-  const size_t end = places.size() - 1;
+  const size_t end = places.size() - 1, start = lowest;
   while (lowest > 0 && rises[lowest - 1] < rises[lowest]) --lowest;
   while (lowest < end && rises[lowest + 1] < rises[lowest]) ++lowest;
   const auto findTop = [&](size_t last, size_t step) {
@@ -250,7 +258,7 @@ VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std
   const auto getDepth = [&](double share) { return -GetHeight(FindBetween(before, after, share)); };
   return {false,
           false,
-          {FindBetween(before, after, VekFindPeak(getDepth, 0, 1, 24))},
+          {lowest == start ? places[start] : FindBetween(before, after, VekFindPeak(getDepth, 0, 1, 24))},
           {places.begin() + findTop(0, size_t(-1)), places.begin() + findTop(end, 1) + 1}};
 }
 
