@@ -172,8 +172,22 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
   Divide(a, m, next, course, stops), Divide(m, b, next, course, stops);
 }
 
+static constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
+
+// Mostly a plane reaches far beyond the lines on it.
+bool VekCutterLimits::AreFarInside(const std::vector<Place>& places) const {
+  if (map_.GetPeriod(0) > 0 || map_.GetPeriod(1) > 0) return false;
+  Place low{HUGE_VAL, HUGE_VAL}, high{-HUGE_VAL, -HUGE_VAL};
+  for (const Place& on : GetParams(places, {}))
+    for (const size_t k : {0, 1}) low[k] = std::min(low[k], on[k]), high[k] = std::max(high[k], on[k]);
+  const double chord = std::hypot((high[0] - low[0]) * speed_[0], (high[1] - low[1]) * speed_[1]),
+               sag = kLeastSag * pair_.resolution + kSag * chord;
+  return std::ranges::all_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
+    return low[k] - sag / speed_[k] >= window_.low[k] && high[k] + sag / speed_[k] <= window_.high[k];
+  });
+}
+
 VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places, Course course) const {
-  constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
   Stops stops = {MakeStop(places[0], VekLerp(window_.low, window_.high, 0.5))};
   for (size_t i = 1; i < places.size(); ++i) {
     const Stop last = stops.back(), next = MakeStop(places[i], last.on);
@@ -348,6 +362,7 @@ void VekCutterLimits::Clip(Stops& stops, Course course, Parts& parts) const {
 VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, Course course) const {
   Parts parts;
   if (places.empty()) return parts;
+  if (AreFarInside(places)) return {places};
   const Stops whole = Divide(places, course);
   for (Stops& stops : CutAtPoles(whole, course)) Clip(stops, course, parts);
   // A pole is inside also where the line reaches it only with angles beyond the limits.

@@ -183,10 +183,36 @@ void VekHeightPatches::Divide(int d, double param) {
   patches_.clear(), patches_.resize(pieces_[0].size() * pieces_[1].size());
 }
 
-bool VekHeightPatches::MayReachPlane(int i, int j) const {
-  if (!isNear_.empty()) return isNear_[GetRank(i, j)] != 0;
-  const auto [low, high] = GetHullOfPoles(i, j, 0);
-  return low <= resolution_ && high >= -resolution_ && ReachesPlane(i, j);
+void VekHeightPatches::FindPatchesAtPlane(const Patch& low, const Patch& high, std::vector<Patch>& found) const {
+  if (isNear_.empty() && ArePolesAside(low, high)) return;
+  const int width[2] = {high[0] - low[0], high[1] - low[1]}, d = width[0] > width[1] ? 0 : 1;
+  if (width[d] > 1) {
+    Patch middle[2] = {high, low};
+    middle[0][static_cast<size_t>(d)] = middle[1][static_cast<size_t>(d)] = low[static_cast<size_t>(d)] + width[d] / 2;
+    FindPatchesAtPlane(low, middle[0], found), FindPatchesAtPlane(middle[1], high, found);
+  } else if (isNear_.empty() ? ReachesPlane(low[0], low[1]) : GetNearness(low[0], low[1]) != Far) {
+    found.push_back(low);
+  }
+}
+
+// Whether all control points of these patches lie farther from the plane than the resolution, on one side.
+bool VekHeightPatches::ArePolesAside(const Patch& low, const Patch& high) const {
+  int first[2], last[2];
+  for (const size_t d : {0, 1}) {
+    first[d] = pieces_[d][static_cast<size_t>(low[d])].first;
+    last[d] = pieces_[d][static_cast<size_t>(high[d] - 1)].first + base_[d];
+  }
+  const auto isAside = [&](int pole, double side) {
+    const size_t k = static_cast<size_t>(pole);
+    return side * heights_[0][k] > (weights_.empty() ? resolution_ : resolution_ * weights_[k]);
+  };
+  const int end = last[0] * rows_ + last[1];
+  const double side = heights_[0][static_cast<size_t>(end)] > 0 ? 1 : -1;
+  if (!isAside(end, side)) return false;
+  for (int a = first[0]; a <= last[0]; ++a)
+    for (int b = first[1]; b <= last[1]; ++b)
+      if (!isAside(a * rows_ + b, side)) return false;
+  return true;
 }
 
 bool VekHeightPatches::ReachesPlane(int i, int j) const {
@@ -200,39 +226,31 @@ bool VekHeightPatches::ReachesPlane(int i, int j) const {
 }
 
 std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plane) const {
-  const int first = pieces_[0][static_cast<size_t>(i)].first * rows_ + pieces_[1][static_cast<size_t>(j)].first;
+  const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
+  const std::vector<double>& heights = heights_[plane];
   double low = INFINITY, high = -INFINITY;
-  for (int a = 0; a <= base_[0]; ++a) {
-    const double *const row = heights_[plane].data() + first + a * rows_, *const weights =
-                                                                              weights_.empty()
-                                                                                  ? nullptr
-                                                                                  : weights_.data() + first + a * rows_;
+  for (int a = 0; a <= base_[0]; ++a)
     for (int b = 0; b <= base_[1]; ++b) {
-      const double height = weights ? row[b] / weights[b] : row[b];
+      const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
+      const double height = heights[pole] / (weights_.empty() ? 1 : weights_[pole]);
       low = std::min(low, height), high = std::max(high, height);
     }
-  }
   return {low, high};
 }
 
 void VekHeightPatches::Combine(int i, int j, const std::vector<double>& poles, double* out) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
   const int p = base_[0], q = base_[1];
-  double half[kMostCoefficients * kMostCoefficients];
-  for (int a = 0; a <= p; ++a)
-    for (int b = 0; b <= q; ++b) {
-      double sum = 0;
-      for (int c = 0; c <= p; ++c)
-        sum += u.blossom[static_cast<size_t>(a * (p + 1) + c)] *
-               poles[static_cast<size_t>((u.first + c) * rows_ + v.first + b)];
-      half[a * (q + 1) + b] = sum;
-    }
-  for (int a = 0; a <= p; ++a)
-    for (int b = 0; b <= q; ++b) {
-      double sum = 0;
-      for (int c = 0; c <= q; ++c) sum += v.blossom[static_cast<size_t>(b * (q + 1) + c)] * half[a * (q + 1) + c];
-      out[a * (q + 1) + b] = sum;
-    }
+  double half[kMostCoefficients * kMostCoefficients], line[kMostCoefficients];
+  for (int a = 0; a <= p; ++a) {
+    VekBernstein::SumRows(&poles[static_cast<size_t>(u.first * rows_ + v.first)], p, rows_, q,
+                          &u.blossom[static_cast<size_t>(a * (p + 1))], line);
+    for (int b = 0; b <= q; ++b) half[b * (p + 1) + a] = line[b];
+  }
+  for (int b = 0; b <= q; ++b) {
+    VekBernstein::SumRows(half, q, p + 1, p, &v.blossom[static_cast<size_t>(b * (q + 1))], line);
+    for (int a = 0; a <= p; ++a) out[a * (q + 1) + b] = line[a];
+  }
 }
 
 const double* VekHeightPatches::Make(int i, int j) const {
@@ -444,9 +462,17 @@ VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {
   Spot spot;
   VekMathVector u, v;
   at.GetPoint(spot.point), at.GetFirstDeriv(u, v);
-  const VekMathVector normal = cutter_.GetNormal(spot.point), way = u * (v * normal) - v * (u * normal);
+  const VekMathVector normal = cutter_.GetNormal(spot.point);
+  const double step[2] = {v * normal, -(u * normal)};
+  const VekMathVector way = u * step[0] + v * step[1];
   const double length = way.Norm();
-  if (length > kLeastSine * (u ^ v).Norm()) spot.way = way * (1 / length);
+  if (!(length > kLeastSine * (u ^ v).Norm())) return spot;
+  spot.way = way * (1 / length);
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    const int i = FindPiece(d, x[k]);
+    spot.step[k] = step[k] / (length * pieces_[k][static_cast<size_t>(i)].GetSpeed(x[k] - i));
+  }
   return spot;
 }
 

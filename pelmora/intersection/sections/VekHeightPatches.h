@@ -90,7 +90,13 @@ class VekHeightPatches {
   double GetLeastWeight(int i, int j) const;
   double GetWeightGrowth(int i, int j, int d) const;    // the greatest one from one coefficient to the next
   std::array<double, 2> GetBounds(int i, int j) const;  // of the distance
-  bool MayReachPlane(int i, int j) const;               // within the resolution; next to no cost where it is far off
+  using Patch = std::array<int, 2>;
+  std::vector<Patch> FindPatchesAtPlane() const {  // within the resolution
+    std::vector<Patch> found;
+    const Patch end{static_cast<int>(pieces_[0].size()), static_cast<int>(pieces_[1].size())};
+    if (end[0] > 0 && end[1] > 0) FindPatchesAtPlane({0, 0}, end, found);
+    return found;
+  }
   double Eval(const Place& x) const;
   double EvalWeighted(const Place& x) const {
     const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
@@ -142,6 +148,7 @@ class VekHeightPatches {
     // The unit direction, with higher ground on its left. Zero where the surface passes the plane so flatly that it
     // doesn't tell.
     VekMathVector way;
+    Place step{};  // there
   };
   Spot EvalSpot(const Place& x) const;
   // Moves a place across a way to where the surface passes the plane, no farther than given. False where it keeps to
@@ -169,6 +176,9 @@ class VekHeightPatches {
   void TakeFit(VekHeightFit fit);
   void TakeProducts(VekHeightProducts products, std::vector<double>& heights);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
+  void FindPatchesAtPlane(const Patch& low, const Patch& high,
+                          std::vector<Patch>& found) const;  // without the high one
+  bool ArePolesAside(const Patch& low, const Patch& high) const;
   bool ReachesPlane(int i, int j) const;                                   // as far as its coefficients tell
   std::array<double, 2> GetHullOfPoles(int i, int j, size_t plane) const;  // bounds of the heights above it
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;

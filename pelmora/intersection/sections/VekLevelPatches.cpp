@@ -29,49 +29,48 @@ void VekLevelPatches::FindGround() {
   for (const int d : {0, 1}) n_[d] = static_cast<int>(heights_.GetPieces(d).size());
   patches_.clear();
   ranks_.assign(static_cast<size_t>(n_[0]) * static_cast<size_t>(n_[1]), -1), isGround_.assign(ranks_.size(), 0);
-  for (int i = 0; i < n_[0]; ++i)
-    for (int j = 0; j < n_[1]; ++j) {
-      if (!heights_.MayReachPlane(i, j)) continue;
-      ranks_[GetRank(i, j)] = static_cast<int>(patches_.size() / size_);
-      const double* const b = heights_.Get(i, j);
-      for (size_t k = 0; k < size_; ++k) patches_.push_back(std::abs(b[k]) <= heights_.GetNoise() ? 0 : b[k]);
-      if (KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j))) isGround_[GetRank(i, j)] = 1;
-    }
+  for (const auto& [i, j] : heights_.FindPatchesAtPlane()) {
+    ranks_[GetRank(i, j)] = static_cast<int>(patches_.size() / size_);
+    const double* const b = heights_.Get(i, j);
+    for (size_t k = 0; k < size_; ++k) patches_.push_back(std::abs(b[k]) <= heights_.GetNoise() ? 0 : b[k]);
+    if (KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j))) isGround_[GetRank(i, j)] = 1;
+  }
 }
 
 // False where it has the height of the plane already.
 bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
   std::vector<double> levels[2];  // of borders, and of sides that the surface leaves as slowly as it can; of patches
-  const int p = degree_[0], q = degree_[1], row = q + 1;
-  const auto isPole = [&](int d, int line) {  // of one height, but no ground
-    const size_t f = static_cast<size_t>(d), a = 1 - f;
+  const double same = 2 * heights.GetNoise();
+  const auto isPole = [&](int fixed, int line) {  // of one height, but no ground
+    const size_t f = static_cast<size_t>(fixed), a = 1 - f;
     Place x, y;
     x[f] = y[f] = line, x[a] = 0, y[a] = n_[a];
-    return (line == 0 || line == n_[d]) && heights.GetLengthOfSide(x, y) <= resolution_;
+    return heights.GetLengthOfSide(x, y) <= resolution_;
   };
   for (int i = 0; i < n_[0]; ++i)
     for (int j = 0; j < n_[1]; ++j) {
       if (!IsNear(i, j)) continue;
-      const double* const b = heights.Get(i, j);
-      // The first row begins with a coefficient and has so many in steps. As many rows must be near the plane.
-      const auto add = [&](int first, int count, int step, int rows, int across, int d = -1, int line = 0) {
+      const auto [lowest, highest] = heights.GetBounds(i, j);
+      if (highest - lowest <= same && std::max(-lowest, highest) <= resolution_)
+        levels[1].push_back(0.5 * (lowest + highest));
+      for (const auto& [fixed, isHigh] : {std::pair(0, false), {0, true}, {1, false}, {1, true}}) {
+        const int line = (fixed == 0 ? i : j) + isHigh;
+        const bool isEnd = line == 0 || line == n_[fixed];
+        // As many rows must be near the plane, and the first one is level.
+        const int rows = isEnd && !heights.IsClosed(fixed) ? 1 : degree_[fixed];
         double low = HUGE_VAL, high = -HUGE_VAL, most = 0;
-        for (int r = 0; r < rows && high - low <= 2 * heights.GetNoise() && most <= resolution_; ++r)
-          for (int k = 0; k < count; ++k) {
-            const int at = first + k * step + r * across;
-            const double height = b[at] / heights.GetWeight(i, j, static_cast<size_t>(at));
+        for (int row = 0; row < rows && high - low <= same && most <= resolution_; ++row) {
+          int step = 0;
+          const double* const b = GetRow(i, j, fixed, isHigh, row, step);
+          for (int k = 0; k <= degree_[1 - fixed]; ++k) {
+            const double height = b[k * step] / heights.GetWeight(i, j, static_cast<size_t>(b + k * step - Get(i, j)));
             most = std::max(most, std::abs(height));
-            if (r == 0) low = std::min(low, height), high = std::max(high, height);
+            if (row == 0) low = std::min(low, height), high = std::max(high, height);
           }
-        if (high - low <= 2 * heights.GetNoise() && most <= resolution_ && (d < 0 || !isPole(d, line)))
-          levels[d < 0].push_back(0.5 * (low + high));
-      };
-      const auto isBorder = [&](int d, int line) { return (line == 0 || line == n_[d]) && !heights.IsClosed(d); };
-      add(0, (p + 1) * row, 1, 1, 0);
-      add(0, row, 1, isBorder(0, i) ? 1 : p, row, 0, i);
-      add(p * row, row, 1, isBorder(0, i + 1) ? 1 : p, -row, 0, i + 1);
-      add(0, p + 1, row, isBorder(1, j) ? 1 : q, 1, 1, j);
-      add(q, p + 1, row, isBorder(1, j + 1) ? 1 : q, -1, 1, j + 1);
+        }
+        if (high - low <= same && most <= resolution_ && !(isEnd && isPole(fixed, line)))
+          levels[0].push_back(0.5 * (low + high));
+      }
     }
   std::vector<double>& known = levels[levels[1].empty() && heights.IsFreeForm() ? 0 : 1];  // others are no typed ground
   if (known.empty()) return false;

@@ -282,7 +282,7 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
-  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.05;
+  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.01;
   // Near the tip of a long cone, an angle is no length as it is at the other end.
   constexpr double kUsualSpeed = 2;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
@@ -689,8 +689,12 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
         made = MakeBent(turned, isContact);
       }
     }
-    std::erase_if(made,
-                  [&](const auto& curve) { return !curve || curve->GetApproximateLength() <= pair_->resolution; });
+    std::erase_if(made, [&](const auto& curve) {
+      VekMathPoint ends[2];
+      if (curve) curve->GetExtremityPoints3D(ends[0], ends[1]);
+      return ends[0].DistanceTo(ends[1]) <= pair_->resolution &&
+             (!curve || curve->GetApproximateLength() <= pair_->resolution);
+    });
     if (isBent && made.empty()) touches.push_back(part[0]);
     for (auto& curve : made) {
       if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)

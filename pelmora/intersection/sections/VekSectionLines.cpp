@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <tuple>
 
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
@@ -143,7 +144,7 @@ VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double l
     const int known = i == 0 ? firstPart : i == places.size() ? lastPart : -1;
     side.parts.push_back(known >= 0 ? known : AddPart(i % 2 == 0 ? first : -first));
     x[a] = 0.5 * ((i == 0 ? low : places[i - 1]) + (i == places.size() ? high : places[i]));
-    if (!isLevel) Sample(side.parts.back(), x, heights_.Eval(x));
+    if (!isLevel && !IsSeen(side.parts.back())) Sample(side.parts.back(), x, heights_.Eval(x));
   }
   return side;
 }
@@ -162,6 +163,7 @@ const VekSectionLines::Side& VekSectionLines::GetSide(int fixed, int line, int p
     Place x;
     x[static_cast<size_t>(fixed)] = line, x[static_cast<size_t>(1 - fixed)] = piece + isEnd;
     const int part = isEnd ? at->second.parts.back() : at->second.parts.front();
+    if (IsSeen(part)) continue;
     // Beside a typed side that counts as level, the ground itself may lie on the other side of the plane.
     if (const double height = heights_.Eval(x); height * GetSign(part) > 0) Sample(part, x, height);
   }
@@ -175,20 +177,12 @@ struct VekSectionLines::Trace {
   int corner[2], degree[2] = {}, powers[2][2] = {};  // of the factors, on the low and high sides
   double noise = 0, leastWeight = 1;
 
-  double GetFactor(const Place& x) const {
+  double GetFactor(const Place& x) const { return GetMostFactor(x, x); }
+  double GetMostFactor(const Place& low, const Place& high) const {  // between these places
     double factor = 1;
     for (const size_t d : {0, 1}) {
-      const double s = x[d] - corner[d];
-      for (int k = 0; k < powers[d][0]; ++k) factor *= s;
-      for (int k = 0; k < powers[d][1]; ++k) factor *= 1 - s;
-    }
-    return factor;
-  }
-  double GetMostFactor(const Cell& cell) const {
-    double factor = 1;
-    for (const size_t d : {0, 1}) {
-      for (int k = 0; k < powers[d][0]; ++k) factor *= cell.high[d] - corner[d];
-      for (int k = 0; k < powers[d][1]; ++k) factor *= 1 - (cell.low[d] - corner[d]);
+      for (int k = 0; k < powers[d][0]; ++k) factor *= high[d] - corner[d];
+      for (int k = 0; k < powers[d][1]; ++k) factor *= 1 - (low[d] - corner[d]);
     }
     return factor;
   }
@@ -226,34 +220,36 @@ void VekSectionLines::TracePatch(int i, int j) {
   constexpr double kRounding = 1e-14;
   trace.noise = std::max(kRounding * most, 2 * heights_.GetNoise()), trace.leastWeight = heights_.GetLeastWeight(i, j);
   Cell cell{{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}, {}};
+  Side changed[4];  // in a corner
   for (int k = 0; k < 4; ++k) {
     const int fixed = k % 2 == 0 ? 1 : 0, isHigh = k == 1 || k == 2, line = (fixed == 0 ? i : j) + isHigh,
               piece = fixed == 0 ? j : i;
     if (!patches_.IsLevel(fixed, line, piece)) {
-      cell.sides[k] = GetSide(fixed, line, piece);
+      cell.sides[k] = &GetSide(fixed, line, piece);
       continue;
     }
     double row[kMostCoefficients];
     const int across = fixed == 0 ? (isHigh ? m : 0) * (n + 1) : isHigh ? n : 0;
     const int degree = Reduce(&g[static_cast<size_t>(across)], fixed == 0 ? 1 : n + 1, trace.degree[1 - fixed], row);
-    cell.sides[k] = MakeSide(fixed, line, piece, piece + 1, row, degree, -1, -1, true);
-    level_[{fixed, line, piece}][isHigh ? 0 : 1] = cell.sides[k];
-    for (const int root : cell.sides[k].roots) roots_[static_cast<size_t>(root)].isEnd = true;
+    Side& side = level_[{fixed, line, piece}][isHigh ? 0 : 1];
+    side = MakeSide(fixed, line, piece, piece + 1, row, degree, -1, -1, true), cell.sides[k] = &side;
+    for (const int root : side.roots) roots_[static_cast<size_t>(root)].isEnd = true;
     Place start, end;
     start[static_cast<size_t>(fixed)] = end[static_cast<size_t>(fixed)] = line;
     start[static_cast<size_t>(1 - fixed)] = piece, end[static_cast<size_t>(1 - fixed)] = piece + 1;
     const bool isPole = heights_.GetLengthOfSide(start, end) <= resolution_;
-    for (const int rank : cell.sides[k].parts) {
+    for (const int rank : side.parts) {
       Part& part = parts_[static_cast<size_t>(Find(rank))];
       (isPole ? part.isInTip : part.isBesideLevel) = true;
     }
   }
   // A line leaves a corner in which the sides lead to different sides of the plane.
   const auto meet = [&](int a, bool isHighA, int c, bool isHighC, int cornerU, int cornerV) {
-    Side &side = cell.sides[a], &next = cell.sides[c];
-    const int own = isHighA ? side.parts.back() : side.parts.front(),
-              other = isHighC ? next.parts.back() : next.parts.front();
-    if (GetSign(own) == GetSign(other)) return Unite(own, other);
+    const std::vector<int>&own = cell.sides[a]->parts, &next = cell.sides[c]->parts;
+    const int part = isHighA ? own.back() : own.front(), other = isHighC ? next.back() : next.front();
+    if (GetSign(part) == GetSign(other)) return Unite(part, other);
+    Side& side = changed[a];
+    if (cell.sides[a] != &side) side = *cell.sides[a], cell.sides[a] = &side;
     const int root = AddRoot({static_cast<double>(cornerU), static_cast<double>(cornerV)}, GetCorner(cornerU, cornerV));
     side.roots.insert(isHighA ? side.roots.end() : side.roots.begin(), root);
     side.parts.insert(isHighA ? side.parts.end() : side.parts.begin(), other);
@@ -266,7 +262,7 @@ void VekSectionLines::TracePatch(int i, int j) {
 void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int depth) {
   const int p = trace.degree[0], q = trace.degree[1], row = q + 1, size = (p + 1) * row;
   size_t roots = 0;
-  for (const Side& side : cell.sides) roots += side.roots.size();
+  for (const Side* const side : cell.sides) roots += side->roots.size();
   const auto [lowest, highest] = std::minmax_element(b, b + size);
   const bool isOneSided = *lowest >= -trace.noise || *highest <= trace.noise;
   double growth[2][2] = {{INFINITY, -INFINITY}, {INFINITY, -INFINITY}};
@@ -286,20 +282,21 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
            growths[d] > std::max(4 * trace.noise, kNone * growths[1 - d]);
   };
   const bool steady[2] = {isSteady(0), isSteady(1)};
-  const double most = trace.GetMostFactor(cell) * std::max(-*lowest, *highest) / trace.leastWeight;
+  const double most = trace.GetMostFactor(cell.low, cell.high) * std::max(-*lowest, *highest) / trace.leastWeight;
   const bool isFlat = most <= heights_.GetHair() || depth == VekHeightPatches::kMostHalvings;
   constexpr int kFew = 6;  // halvings: from there on, strips take many cells
   if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided) ||
       (depth >= kFew && roots > 0 && FindCrest(trace.degree, b, trace.noise, cell))) {
     const auto sample = [&](int part, int i, int j) {
+      if (IsSeen(part)) return;
       const Place x{i == 0 ? cell.low[0] : cell.high[0], j == 0 ? cell.low[1] : cell.high[1]};
       Sample(part, x, trace.GetFactor(x) * b[i * row + j] / heights_.EvalWeight(x));
     };
-    sample(cell.sides[0].parts.front(), 0, 0), sample(cell.sides[0].parts.back(), p, 0);
-    sample(cell.sides[2].parts.front(), 0, q), sample(cell.sides[2].parts.back(), p, q);
-    if (roots == 0) {
+    const std::vector<int>&low = cell.sides[0]->parts, &high = cell.sides[2]->parts;
+    sample(low.front(), 0, 0), sample(low.back(), p, 0), sample(high.front(), 0, q), sample(high.back(), p, q);
+    if (roots == 0 && !IsSeen(low[0])) {
       const Place x = VekLerp(cell.low, cell.high, 0.5);
-      Sample(cell.sides[0].parts[0], x, heights_.Eval(x));
+      Sample(low[0], x, heights_.Eval(x));
     }
     if (roots > 0) SampleBesideSides(cell), Connect(trace, cell, b, steady);
     return;
@@ -320,21 +317,22 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
   low.high[along] = high.low[along] = middle;
   const size_t first = d == 0 ? 3 : 0, last = d == 0 ? 1 : 2;  // the sides that are not cut
   int ends[2] = {};
+  Side halves[2][2];
   for (const int end : {0, 1}) {  // the sides that are cut
     const size_t k = d == 0 ? (end == 0 ? 0 : 2) : end == 0 ? 3 : 1;
-    const Side& side = cell.sides[k];
+    const Side& side = *cell.sides[k];
     size_t cut = 0;
     while (cut < side.roots.size() && roots_[static_cast<size_t>(side.roots[cut])].x[along] < middle) ++cut;
     const long at = static_cast<long>(cut);
-    low.sides[k] = {{side.roots.begin(), side.roots.begin() + at}, {side.parts.begin(), side.parts.begin() + at + 1}};
-    high.sides[k] = {{side.roots.begin() + at, side.roots.end()}, {side.parts.begin() + at, side.parts.end()}};
-    ends[end] = side.parts[cut];
+    halves[end][0] = {{side.roots.begin(), side.roots.begin() + at}, {side.parts.begin(), side.parts.begin() + at + 1}};
+    halves[end][1] = {{side.roots.begin() + at, side.roots.end()}, {side.parts.begin() + at, side.parts.end()}};
+    low.sides[k] = &halves[end][0], high.sides[k] = &halves[end][1], ends[end] = side.parts[cut];
   }
   double line[kMostCoefficients];
   for (int k = 0; k <= trace.degree[a]; ++k) line[k] = right[k * (d == 0 ? 1 : row)];
-  Side cut = MakeSide(d, middle, cell.low[1 - along], cell.high[1 - along], line, trace.degree[a], ends[0], ends[1]);
-  low.sides[first] = std::move(cell.sides[first]), low.sides[last] = cut;
-  high.sides[first] = std::move(cut), high.sides[last] = std::move(cell.sides[last]);
+  const Side cut =
+      MakeSide(d, middle, cell.low[1 - along], cell.high[1 - along], line, trace.degree[a], ends[0], ends[1]);
+  low.sides[first] = cell.sides[first], low.sides[last] = high.sides[first] = &cut, high.sides[last] = cell.sides[last];
   Halve(trace, low, left, depth + 1), Halve(trace, high, right, depth + 1);
 }
 
@@ -342,11 +340,12 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
 void VekSectionLines::SampleBesideSides(const Cell& cell) {
   const Place middle = VekLerp(cell.low, cell.high, 0.5);
   for (const size_t k : {0, 1, 2, 3}) {
-    const Side& side = cell.sides[k];
+    const Side& side = *cell.sides[k];
     const size_t f = k % 2 == 0 ? 1 : 0, a = 1 - f;
     Place x;
     x[f] = k == 1 || k == 2 ? cell.high[f] : cell.low[f];
     for (size_t i = 0; i < side.parts.size(); ++i) {
+      if (IsSeen(side.parts[i])) continue;
       const auto getEnd = [&](size_t root) { return roots_[static_cast<size_t>(side.roots[root])].x[a]; };
       x[a] = 0.5 * ((i == 0 ? cell.low[a] : getEnd(i - 1)) + (i == side.roots.size() ? cell.high[a] : getEnd(i)));
       constexpr double kInside = 0.3;
@@ -360,15 +359,11 @@ void VekSectionLines::SampleBesideSides(const Cell& cell) {
 // Draws the lines between the places at which the sides of a cell are passed.
 void VekSectionLines::Connect(const Trace& trace, const Cell& cell, const double* b, const bool isSteady[2]) {
   std::vector<int> roots, parts;  // around the cell; each part follows its root
-  for (const size_t k : {0, 1}) {
-    const Side& side = cell.sides[k];
-    roots.insert(roots.end(), side.roots.begin(), side.roots.end());
-    parts.insert(parts.end(), side.parts.begin() + 1, side.parts.end());
-  }
-  for (const size_t k : {2, 3}) {
-    const Side& side = cell.sides[k];
-    roots.insert(roots.end(), side.roots.rbegin(), side.roots.rend());
-    parts.insert(parts.end(), side.parts.rbegin() + 1, side.parts.rend());
+  for (const size_t k : {0, 1, 2, 3}) {
+    const Side& side = *cell.sides[k];
+    const size_t last = side.roots.size() - 1;
+    for (size_t i = 0; i <= last && !side.roots.empty(); ++i)
+      roots.push_back(side.roots[k < 2 ? i : last - i]), parts.push_back(side.parts[k < 2 ? i + 1 : last - i]);
   }
   const size_t n = roots.size();
   const auto add = [&](size_t i, size_t k, int along) {
@@ -381,8 +376,8 @@ void VekSectionLines::Connect(const Trace& trace, const Cell& cell, const double
     std::vector<size_t> sorted(n);
     std::iota(sorted.begin(), sorted.end(), size_t(0));
     const auto getPlace = [&](size_t i) { return roots_[static_cast<size_t>(roots[i])].x; };
-    std::ranges::stable_sort(sorted, {},
-                             [&](size_t i) { return std::pair(cell.IsBehindCrest(getPlace(i)), getPlace(i)[across]); });
+    std::ranges::sort(sorted, {},
+                      [&](size_t i) { return std::tuple(cell.IsBehindCrest(getPlace(i)), getPlace(i)[across], i); });
     bool isSound = n % 2 == 0;  // rounding may exchange places that are one, or leave one out
     for (size_t i = 0; i < n && isSound; i += 2) isSound &= (sorted[i] + sorted[i + 1]) % 2 == 1;
     for (size_t i = 0; i < n && isSound; i += 2) {
@@ -432,7 +427,18 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
   constexpr int kDeepestBend = 12;
   constexpr double kSag = 30, kNear = 100;       // in resolutions
   constexpr double kBend = 0.05, kTurn = 0.002;  // of the distance
-  if (depth == kDeepestBend) return;
+  // Mostly its directions at both ends show that it is straight, and passes its parameters evenly.
+  const auto isClear = [&] {
+    constexpr double kSlight = 0.05, kEven = 0.16;  // a sine; of the change
+    const VekMathVector way = to.spot.point - from.spot.point;
+    const double square = way * way, first = from.spot.way * way, last = to.spot.way * way;
+    return cell.across < 0 && !from.isEnd && !to.isEnd && first * last > 0 &&
+           std::min(first * first, last * last) > (1 - kSlight * kSlight) * square &&
+           std::max(std::abs(to.spot.step[0] - from.spot.step[0]), std::abs(to.spot.step[1] - from.spot.step[1])) *
+                   std::sqrt(square) <=
+               kEven * std::abs(to.x[static_cast<size_t>(along)] - from.x[static_cast<size_t>(along)]);
+  };
+  if (depth == kDeepestBend || (depth > 0 && isClear())) return;
   const size_t a = static_cast<size_t>(along), across = 1 - a;
   Place x;
   x[a] = 0.5 * (from.x[a] + to.x[a]);
@@ -505,8 +511,7 @@ void VekSectionLines::HideParts() {
   std::map<int, std::vector<int>> small;  // their chords
   for (size_t i = 0; i < chords_.size(); ++i)
     for (const int side : chords_[i].parts)
-      if (const int part = Find(side); parts_[static_cast<size_t>(part)].depth <= resolution_)
-        small[part].push_back(static_cast<int>(i));
+      if (const int part = Find(side); !IsSeen(part)) small[part].push_back(static_cast<int>(i));
   std::vector<std::pair<double, int>> sorted;
   for (const auto& [part, chords] : small) sorted.emplace_back(parts_[static_cast<size_t>(part)].depth, part);
   std::sort(sorted.begin(), sorted.end());
@@ -527,7 +532,7 @@ void VekSectionLines::HideParts() {
       }
     const int whole = Find(part);
     std::erase_if(chords, [&](int chord) { return !IsTold(chord); });
-    if (parts_[static_cast<size_t>(whole)].depth > resolution_) continue;
+    if (IsSeen(whole)) continue;
     small[whole] = std::move(chords);
     sorted.emplace_back(parts_[static_cast<size_t>(whole)].depth, whole);
   }

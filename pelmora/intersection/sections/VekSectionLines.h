@@ -63,7 +63,7 @@ class VekSectionLines {
   };
   struct Cell {
     Place low, high;
-    Side sides[4];  // low v, high u, high v, low u
+    const Side* sides[4];  // low v, high u, high v, low u
     // Between two lines that run side by side: the parameter across them, and a way from the low to the high end of the
     // other one, as shares of the first. The line on either side of it is passed once, as in a steady cell.
     int across = -1;
@@ -93,6 +93,7 @@ class VekSectionLines {
   int AddPart(int sign);
   int Find(int part);
   void Unite(int a, int b);
+  bool IsSeen(int part) { return parts_[static_cast<size_t>(Find(part))].depth > resolution_; }  // more won't matter
   void Sample(int part, const Place& x, double height);
   int GetSign(int part) { return parts_[static_cast<size_t>(Find(part))].sign; }
   int AddRoot(const Place& x, int node = -1);

@@ -46,7 +46,7 @@ bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noi
     const size_t f = static_cast<size_t>(d), a = 1 - f;
     int parts[2];
     for (const int end : {0, 1}) {
-      const Side& side = cell.sides[d == 0 ? 2 * end : 3 - 2 * end];
+      const Side& side = *cell.sides[d == 0 ? 2 * end : 3 - 2 * end];
       size_t part = 0;
       while (part < side.roots.size() && !cell.IsBehindCrest(roots_[static_cast<size_t>(side.roots[part])].x)) ++part;
       parts[end] = side.parts[part];

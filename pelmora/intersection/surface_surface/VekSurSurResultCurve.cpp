@@ -390,13 +390,13 @@ bool VekSurSurResultCurve::RestsOnCrease(int k, double value, bool isParallelAbo
 VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
   if (side < 0 || side > 1) return VekIntersectionSignUnset;
   if (signatures_[0] != VekIntersectionSignUnset) return signatures_[side];
-  // All regular places of a branch agree, so the clearest one decides. A contact has none, whatever rounding makes of
-  // it. In an end on a crease, the surface would be the one behind it.
+  // All regular places of a branch agree, so a clear one decides, or else the clearest. A contact has none, whatever
+  // rounding makes of it. In an end on a crease, the surface would be the one behind it.
   const auto* track = IsContact() ? nullptr : dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   const auto findClearest = [&](int k, double value) {  // with that value of unknown k, if any
     double best = 0;
     const int count = track ? track->GetNumberOfPoints() : 0, ends = count > 2 ? 1 : 0;
-    for (int i = ends; i < count - ends; ++i) {
+    for (int i = ends; i < count - ends && std::fabs(best) <= kSmoothSine; ++i) {
       double x[4], t[4];
       track->GetPointWithVector(i, x, t);
       if (k >= 0) x[k] = value;

@@ -222,18 +222,10 @@ struct Fixed {
 
 template <class Loop>
 auto RunFixed(int n, const Loop& loop) {
-  switch (n) {
-    case 1:
-      return loop(Fixed<1>());
-    case 2:
-      return loop(Fixed<2>());
-    case 3:
-      return loop(Fixed<3>());
-    case 5:
-      return loop(Fixed<5>());
-    default:
-      return loop(Fixed<0>());
-  }
+  if (n == 1) return loop(Fixed<1>());
+  if (n == 2) return loop(Fixed<2>());
+  if (n == 3) return loop(Fixed<3>());
+  return n == 5 ? loop(Fixed<5>()) : loop(Fixed<0>());
 }
 
 template <int N>
@@ -247,16 +239,14 @@ void SharesOf(int n, double s, double* shares) {
 typedef double Pair __attribute__((vector_size(16), aligned(8), may_alias));  // two doubles at once
 
 template <int M>
-double SumOf(const double* b, int n, int m, const double* u, const double* v) {
-  const int row = Fixed<M>::Get(m) + 1;
-  double line[M > 0 ? M + 1 : kOrders] = {}, sum = 0;
-  for (int i = 0; i <= n; ++i, b += row) {
+void SumRowsOf(const double* b, int n, int step, int m, const double* shares, double* sums) {
+  m = Fixed<M>::Get(m);
+  for (int k = 0; k <= m; ++k) sums[k] = 0;
+  for (int i = 0; i <= n; ++i, b += step) {
     int k = 0;
-    for (; k + 1 < row; k += 2) reinterpret_cast<Pair&>(line[k]) += u[i] * reinterpret_cast<const Pair&>(b[k]);
-    if (k < row) line[k] += u[i] * b[k];
+    for (; k < m; k += 2) reinterpret_cast<Pair&>(sums[k]) += shares[i] * reinterpret_cast<const Pair&>(b[k]);
+    if (k == m) sums[k] += shares[i] * b[k];
   }
-  for (int k = 0; k < row; ++k) sum += v[k] * line[k];
-  return sum;
 }
 
 }  // namespace
@@ -265,8 +255,18 @@ void GetShares(int n, double s, double* shares) {
   RunFixed(n, [&](auto fixed) { SharesOf<fixed.kDegree>(n, s, shares); });
 }
 
+void SumRows(const double* b, int n, int step, int m, const double* shares, double* sums) {
+  RunFixed(m, [&](auto fixed) { SumRowsOf<fixed.kDegree>(b, n, step, m, shares, sums); });
+}
+
 double SumPatch(const double* b, const int degree[2], const double* u, const double* v) {
-  return RunFixed(degree[1], [&](auto fixed) { return SumOf<fixed.kDegree>(b, degree[0], degree[1], u, v); });
+  return RunFixed(degree[1], [&](auto fixed) {
+    const int m = fixed.Get(degree[1]);
+    double line[fixed.kDegree > 0 ? fixed.kDegree + 1 : kOrders], sum = 0;
+    SumRowsOf<fixed.kDegree>(b, degree[0], m + 1, m, u, line);
+    for (int k = 0; k <= m; ++k) sum += v[k] * line[k];
+    return sum;
+  });
 }
 
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope) {

@@ -14,6 +14,8 @@ const double* InverseBinomials(int n);
 double LargestOf(const double* b, int n);  // absolute value of a coefficient
 double Eval(const double* b, int n, double s);
 void GetShares(int n, double s, double* shares);  // of each coefficient in the value there
+// Of n + 1 rows of m + 1 coefficients, each of which begins a step behind the last one.
+void SumRows(const double* b, int n, int step, int m, const double* shares, double* sums);
 // The value of a polynomial of u and v (see SplitPatch), by the shares of both.
 double SumPatch(const double* b, const int degree[2], const double* u, const double* v);
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope);
