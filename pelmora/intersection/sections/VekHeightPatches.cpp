@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "VekBSpline.h"
 #include "VekFindSignChange.h"
 #include "VekHeightFit.h"
 #include "VekHeightProducts.h"
@@ -25,13 +26,43 @@ static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
   return std::max(data.u.GetDegree(), data.v.GetDegree()) <= VekBernstein::kMaxDegree ? &data : nullptr;
 }
 
+static bool RemoveIdleKnots(VekBSpline& rows, double allowed) {
+  const size_t end = static_cast<size_t>(rows.degree) + 1;
+  const std::vector<double> knots = rows.knots;
+  for (size_t k = end; k + end < knots.size(); ++k)
+    for (double error = 0; knots[k] < knots[k + 1] && rows.RemoveKnot(knots[k], allowed, &error);) allowed -= error;
+  return rows.knots.size() < knots.size();
+}
+
+// Leaves out the knots at which a surface has the same formula before and after, as where some were inserted: they end
+// no patch. Slim ones would be taken for level ground.
+static void RemoveIdleKnots(VekNurbsBiparData& data) {
+  double size = 0;
+  for (const double at : data.points) size = std::max(size, std::abs(at));
+  for (const int direction : {1, 2}) {
+    const VekKnotVector& knots = data.GetKnots(direction);
+    VekBSpline row{knots.GetDegree(), 3, knots.GetFlatKnots(), {}};  // mostly a single one tells that there are none
+    const int u = data.GetCountU(), v = data.GetCountV();
+    for (int i = 0; i < (direction == 1 ? u : v); ++i) {
+      const size_t rank = static_cast<size_t>(direction == 1 ? i * v + v / 2 : u / 2 * v + i);
+      for (const size_t c : {0, 1, 2})
+        row.poles.push_back(data.points[3 * rank + c] * (data.IsRational() ? data.weights[rank] : 1));
+    }
+    if (!RemoveIdleKnots(row, kRounding * size)) continue;
+    VekBSpline rows = data.GetRows(direction);
+    if (RemoveIdleKnots(rows, kRounding * size)) data.SetRows(rows, direction);
+  }
+}
+
 VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits,
                                    const VekCuttingSurface& cutter, double resolution)
     : surface_(surface), cutter_(cutter), resolution_(resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const VekNurbsBiparData* const data = GetSpline(surface);
-  isFreeForm_ = data != nullptr;
+  const VekNurbsBiparData* const spline = GetSpline(surface);
+  std::optional<VekNurbsBiparData> data;
+  if (spline) RemoveIdleKnots(data.emplace(*spline));
+  isFreeForm_ = data.has_value();
   if (data) MeasureWeights(*data);
   for (const int d : {0, 1}) isClosed_[d] = VekIsClosed(surface, limits, d);
   size_t k = 0;
@@ -336,14 +367,9 @@ void VekHeightPatches::EvalLine(int fixed, double value, int piece, double* b) c
   }
 }
 
-VekHeightPatches::Place VekHeightPatches::GetParams(const Place& x) const {
-  Place uv;
-  for (const int d : {0, 1}) {
-    const size_t k = static_cast<size_t>(d);
-    const int i = FindPiece(d, x[k]);
-    uv[k] = pieces_[d][static_cast<size_t>(i)].GetParam(x[k] - i);
-  }
-  return uv;
+double VekHeightPatches::GetParam(int d, double x) const {
+  const int i = FindPiece(d, x);
+  return pieces_[d][static_cast<size_t>(i)].GetParam(x - i);
 }
 
 VekHeightPatches::Place VekHeightPatches::KeepInside(const Place& params) const {
@@ -351,29 +377,51 @@ VekHeightPatches::Place VekHeightPatches::KeepInside(const Place& params) const 
           std::clamp(params[1], pieces_[1].front().low, pieces_[1].back().high)};
 }
 
-VekHeightPatches::Place VekHeightPatches::FindPlace(const Place& params) const {
-  Place x;
-  for (const size_t d : {0, 1}) {
-    const std::vector<Piece>& pieces = pieces_[d];
-    const auto piece = std::upper_bound(pieces.begin() + 1, pieces.end(), params[d],
-                                        [](double param, const Piece& next) { return param < next.low; }) -
-                       1;
-    x[d] = static_cast<double>(piece - pieces.begin()) + piece->GetShare(params[d]);
-  }
+double VekHeightPatches::FindPlace(int d, double param) const {
+  const std::vector<Piece>& pieces = pieces_[d];
+  const auto piece = std::upper_bound(pieces.begin() + 1, pieces.end(), param,
+                                      [](double at, const Piece& next) { return at < next.low; }) -
+                     1;
+  return static_cast<double>(piece - pieces.begin()) + piece->GetShare(param);
+}
+
+VekHeightPatches::Place VekHeightPatches::GetBetween(const Place& from, const Place& to, double share) const {
+  Place x = VekLerp(from, to, share);
+  for (const int d : {0, 1})
+    if (const size_t k = static_cast<size_t>(d); from[k] != to[k] && FindPiece(d, from[k]) != FindPiece(d, to[k]))
+      x[k] = FindPlace(d, std::lerp(GetParam(d, from[k]), GetParam(d, to[k]), share));
   return x;
 }
 
-// The next patch may be longer or shorter.
-VekHeightPatches::Place VekHeightPatches::GoOn(const Place& x, const Place& step) const {
-  Place to{x[0] + step[0], x[1] + step[1]}, params = GetParams(x);
+VekHeightPatches::Place VekHeightPatches::GetWay(const Place& from, const Place& to, const Place& at) const {
+  Place way{to[0] - from[0], to[1] - from[1]};
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
-    const int i = FindPiece(d, x[k]);
-    params[k] += step[k] * pieces_[k][static_cast<size_t>(i)].GetSpeed(x[k] - i);
+    const int i = FindPiece(d, at[k]);
+    if (FindPiece(d, from[k]) != i || FindPiece(d, to[k]) != i)
+      way[k] = (GetParam(d, to[k]) - GetParam(d, from[k])) / pieces_[d][static_cast<size_t>(i)].GetSpeed(at[k] - i);
   }
-  const Place there = FindPlace(params);
-  for (const int d : {0, 1})
-    if (const size_t k = static_cast<size_t>(d); FindPiece(d, to[k]) != FindPiece(d, x[k])) to[k] = there[k];
+  return way;
+}
+
+VekHeightPatches::Place VekHeightPatches::GoOn(const Place& x, const Place& way, double length) const {
+  Place to{x[0] + length * way[0], x[1] + length * way[1]};
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    const int i = FindPiece(d, x[k]), side = to[k] < i ? i : i + 1;
+    if (to[k] >= i && to[k] <= i + 1) continue;
+    const Piece& piece = pieces_[d][static_cast<size_t>(i)];
+    to[k] = FindPlace(d, (side == i ? piece.low : piece.high) + (to[k] - side) * piece.GetSpeed(side - i));
+  }
+  return to;
+}
+
+VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(const Place& x, const Place& way, double length) const {
+  Place to = GoOn(x, way, length);
+  for (const size_t d : {0, 1}) {
+    const double end = static_cast<double>(pieces_[d].size());
+    if (isClosed_[d] && (to[d] < 0 || to[d] > end)) to[d] -= end * std::floor(to[d] / end);
+  }
   return to;
 }
 
@@ -421,14 +469,6 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
   return true;
 }
 
-VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(Place x) const {
-  for (const size_t d : {0, 1}) {
-    const double end = static_cast<double>(pieces_[d].size());
-    if (isClosed_[d] && (x[d] < 0 || x[d] > end)) x[d] -= end * std::floor(x[d] / end);
-  }
-  return x;
-}
-
 VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span<const Place> ways, double times,
                                                        double level) const {
   constexpr double kGrowth = 1.05;
@@ -438,7 +478,7 @@ VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span
     isInside = false;
     for (const Place& way : ways) {
       const auto eval = [&](double s) {  // 0 beyond a border
-        const Place there = GoOnBehindSeam({x[0] + s * way[0], x[1] + s * way[1]});
+        const Place there = GoOnBehindSeam(x, way, s);
         return IsInside(there) ? Eval(there) - level : 0;
       };
       const double heights[2] = {eval(-length), eval(length)};

@@ -105,19 +105,25 @@ class VekHeightPatches {
   double EvalWeight(const Place& x) const { return hasWeights_ ? EvalNearWeight(x) : 1; }
   // Whether the distance between two places keeps within a length.
   bool KeepsWithin(double length, const Place& from, const Place& to) const {
-    return VekHoldsBetween([&](double share) { return std::abs(Eval(VekLerp(from, to, share))) <= length; });
+    return VekHoldsBetween([&](double share) { return std::abs(Eval(GetBetween(from, to, share))) <= length; });
   }
   // Coefficients, as above, along a line on which parameter `fixed` has a value, over a piece of the other one.
   void EvalLine(int fixed, double value, int piece, double* b) const;
   int FindPiece(int d, double x) const {
     return std::clamp(static_cast<int>(x), 0, static_cast<int>(pieces_[d].size()) - 1);
   }
-  Place GetParams(const Place& x) const;
+  double GetParam(int d, double x) const;
+  Place GetParams(const Place& x) const { return {GetParam(0, x[0]), GetParam(1, x[1])}; }
   Place KeepInside(const Place& params) const;  // a spline may bend past a border by a hair
-  Place FindPlace(const Place& params) const;   // it may lie outside
+  double FindPlace(int d, double param) const;  // it may lie outside
+  Place FindPlace(const Place& params) const { return {FindPlace(0, params[0]), FindPlace(1, params[1])}; }
   bool ReachesTip() const { return std::ranges::find(isNear_, char{AroundTip}) != isNear_.end(); }  // or comes near
-  std::optional<Place> FindTip() const;                 // of a cone on the surface
-  Place GoOn(const Place& x, const Place& step) const;  // as far also behind the side of a patch
+  std::optional<Place> FindTip() const;  // of a cone on the surface
+  // Patches may be of any size. So what lies between two places, and on a way from one, is measured by the parameters.
+  Place GetBetween(const Place& from, const Place& to, double share) const;
+  Place GetWay(const Place& from, const Place& to, const Place& at) const;  // in pieces as long as those at a place
+  Place GoOn(const Place& x, const Place& way, double length) const;
+  Place GoOnBehindSeam(const Place& x, const Place& way, double length) const;  // of a closed surface
   VekMathPoint EvalPoint(const Place& x) const;
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
   // Of a side of patches, which may end where it begins.
@@ -127,7 +133,6 @@ class VekHeightPatches {
   }
   bool IsInside(const Place& x) const;
   bool IsOnBorder(const Place& x) const;
-  Place GoOnBehindSeam(Place x) const;                 // what leaves a closed surface enters it on the other side
   bool IsClosed(int d) const { return isClosed_[d]; }  // both ends of a parameter are one line
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "VekBSpline.h"
 #include "VekBisect.h"
 #include "VekMathBernsteinKernel.h"
 
@@ -33,7 +34,18 @@ void VekLevelPatches::FindGround() {
     ranks_[GetRank(i, j)] = static_cast<int>(patches_.size() / size_);
     const double* const b = heights_.Get(i, j);
     for (size_t k = 0; k < size_; ++k) patches_.push_back(std::abs(b[k]) <= heights_.GetNoise() ? 0 : b[k]);
-    if (KeepsWithin(i, j) && IsFlatter(i, j, GetSpread(i, j))) isGround_[GetRank(i, j)] = 1;
+    isGround_[GetRank(i, j)] = KeepsWithin(i, j);
+  }
+  if (std::ranges::count(isGround_, 1) == 0) return;
+  std::vector<std::array<int, 2>> others;
+  for (int i = 0; i < n_[0]; ++i)
+    for (int j = 0; j < n_[1]; ++j)
+      if (!IsGround(i, j)) others.push_back({i, j});
+  while (!others.empty()) {
+    const auto [i, j] = others.back();
+    others.pop_back();
+    for (const auto& [a, b] : {std::array{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}})
+      if (IsGround(a, b) && !IsFlatter(a, b, i, j)) isGround_[GetRank(a, b)] = 0, others.push_back({a, b});
   }
 }
 
@@ -51,8 +63,10 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
     for (int j = 0; j < n_[1]; ++j) {
       if (!IsNear(i, j)) continue;
       const auto [lowest, highest] = heights.GetBounds(i, j);
-      if (highest - lowest <= same && std::max(-lowest, highest) <= resolution_)
-        levels[1].push_back(0.5 * (lowest + highest));
+      if (std::max(-lowest, highest) <= resolution_) {  // all of it, as also a slim part of a crest is
+        if (highest - lowest <= same) levels[1].push_back(0.5 * (lowest + highest));
+        continue;
+      }
       for (const auto& [fixed, isHigh] : {std::pair(0, false), {0, true}, {1, false}, {1, true}}) {
         const int line = (fixed == 0 ? i : j) + isHigh;
         const bool isEnd = line == 0 || line == n_[fixed];
@@ -141,21 +155,20 @@ bool VekLevelPatches::IsPositive(const double* b, int depth) const {
   return IsPositive(halves.data(), depth - 1) && IsPositive(halves.data() + size, depth - 1);
 }
 
-// Whether a patch is much flatter than those around it: else the surface only comes near the plane there.
-bool VekLevelPatches::IsFlatter(int i, int j, double height) const {
-  if (height <= heights_.GetHair()) return true;
-  for (const auto& [a, b] : {std::array{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}}) {
-    if (!IsInside(a, b)) continue;
-    const auto [low, high] = heights_.GetBounds(a, b);
-    if (std::max(-low, high) <= resolution_) continue;  // another part of the same ground
-    const auto getWidth = [&](double u, double v) {     // from one to the other
-      return a == i ? heights_.GetLength({u + 0.5, v}, {u + 0.5, v + 0.999})
-                    : heights_.GetLength({u, v + 0.5}, {u + 0.999, v + 0.5});
-    };
-    // Else the ground leads away. A slim patch may be steep and yet low.
-    if (height * std::max(1., getWidth(a, b) / getWidth(i, j)) > kFlat * (high - low)) return false;
-  }
-  return true;
+// Whether a patch is much flatter than one beside it: else the surface only comes near the plane there. As either may
+// be slim, what counts is how much that one would rise if it went on over this one.
+bool VekLevelPatches::IsFlatter(int i, int j, int a, int b) const {
+  const int d = a == i ? 1 : 0, row = degree_[1] + 1;
+  std::vector<double> next(heights_.Get(a, b), heights_.Get(a, b) + size_);
+  const auto getRise = [&] { return *std::ranges::max_element(next) - *std::ranges::min_element(next); };
+  const double own = getRise();
+  const auto& pieces = heights_.GetPieces(d);
+  const auto &from = pieces[static_cast<size_t>(d == 0 ? a : b)], &to = pieces[static_cast<size_t>(d == 0 ? i : j)];
+  for (int k = 0; k <= (d == 0 ? 0 : degree_[0]); ++k)
+    VekRestrictBezier(degree_[d], d == 0 ? row : 1, &next[static_cast<size_t>(k * row)], from.GetShare(to.low),
+                      from.GetShare(to.high));
+  const auto [low, high] = heights_.GetBounds(a, b);
+  return GetSpread(i, j) * own <= kFlat * std::min(getRise(), own) * (high - low);
 }
 
 // --- Borders that are not quite level
@@ -192,6 +205,19 @@ std::vector<VekLevelPatches::Place> VekLevelPatches::FindNearPlane(int fixed, do
     halve(b, i, i + 1);
   }
   return near;
+}
+
+// Whether the surface comes nearer to the plane clearly beside a place of a line, without passing it: then that is
+// where they meet.
+bool VekLevelPatches::IsLowerBeside(const Place& x, int fixed) const {
+  const double own = heights_.Eval(x), side = own < 0 ? -1 : 1;
+  Place along, across;
+  if (!heights_.GetSteps(x, {static_cast<double>(fixed), 1. - fixed}, along, across)) return false;
+  double least = HUGE_VAL;
+  for (const double s : {-heights_.GetNarrow(), heights_.GetNarrow()})
+    if (const Place there = heights_.GoOn(x, across, s); heights_.IsInside(there))
+      least = std::min(least, side * heights_.Eval(there));
+  return least >= 0 && least < std::abs(own) - heights_.GetDip();
 }
 
 // The part of such a stretch that lies in the plane. None where the line only meets the plane: then it leaves it
@@ -300,14 +326,6 @@ bool VekLevelPatches::DivideAtContacts(VekHeightPatches& heights) {
 
 // --- Sides
 
-// Whether the surface comes nearer to the plane some way inside: then that is where they meet.
-bool VekLevelPatches::IsLowerBeside(const Place& x, const Place& across) const {
-  return std::ranges::any_of(std::array{-heights_.GetNarrow(), heights_.GetNarrow()}, [&](double s) {
-    const Place there{x[0] + s * across[0], x[1] + s * across[1]};
-    return heights_.IsInside(there) && std::abs(heights_.Eval(there)) < std::abs(heights_.Eval(x)) - heights_.GetDip();
-  });
-}
-
 // Beside level ground, and at the end of a flat valley, all is near the plane for a long way.
 bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
   const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
@@ -322,31 +340,36 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
     const Place at = go(share), from = go(0), to = go(1);
     Place along, across;
     return heights_.GetSteps(at, {to[0] - from[0], to[1] - from[1]}, along, across) &&
-           std::ranges::all_of(std::array{-kNarrow * length, kNarrow * length},
-                               [&](double s) {
-                                 const Place there{at[0] + s * across[0], at[1] + s * across[1]};
-                                 return !heights_.IsInside(there) || std::abs(heights_.Eval(there)) > resolution_;
-                               }) &&
-           !IsLowerBeside(at, across);
+           std::ranges::all_of(std::array{-kNarrow * length, kNarrow * length}, [&](double s) {
+             const Place there = heights_.GoOn(at, across, s);
+             return !heights_.IsInside(there) || std::abs(heights_.Eval(there)) > resolution_;
+           });
   };
-  return isNarrow(0.31) || isNarrow(0.69);
+  return (isNarrow(0.31) || isNarrow(0.69)) && !IsLowerBeside(go(0.31), stretch.fixed) &&
+         !IsLowerBeside(go(0.69), stretch.fixed);
 }
 
-// Whether the surface comes nearer to the plane clearly beside the low side of a patch, without passing it: then lines
-// run there, and not along that side.
-bool VekLevelPatches::IsBesideFloor(int fixed, int i, int j) const {
-  constexpr double kClear = 60;  // in resolutions
-  const size_t f = static_cast<size_t>(fixed), a = 1 - f;
-  return std::ranges::any_of(std::array{0.31, 0.69}, [&](double share) {
-    Place x{static_cast<double>(i), static_cast<double>(j)}, way{}, along, across;
-    x[a] += share, way[a] = 1;
-    if (!heights_.GetSteps(x, way, along, across)) return false;
-    const double own = heights_.Eval(x), side = own < 0 ? -1 : 1;
-    double least = HUGE_VAL;
-    for (const double s : {-kClear * resolution_, kClear * resolution_})
-      if (const Place there = heights_.GoOn(x, {s * across[0], s * across[1]}); heights_.IsInside(there))
-        least = std::min(least, side * heights_.Eval(there));
-    return least >= 0 && least < std::abs(own) - heights_.GetDip();
+// Whether a side is low only because it is slim: the line leads away from the plane behind it, and along it as there.
+bool VekLevelPatches::IsOnCrest(int fixed, int line, int piece, double hair) const {
+  constexpr double kSame = 0.5;  // of the rise
+  const int along = 1 - fixed, n = degree_[along];
+  const auto& pieces = heights_.GetPieces(along);
+  double own[kMostCoefficients], next[kMostCoefficients];
+  heights_.EvalLine(fixed, line, piece, own);
+  const auto getRise = [&](const double* b) {
+    return *std::max_element(b, b + n + 1) - *std::min_element(b, b + n + 1);
+  };
+  return std::ranges::any_of(std::array{-1, 1}, [&](int step) {
+    int i = piece;
+    do {
+      i += step;
+      if (i < 0 || i >= n_[along]) return false;
+      heights_.EvalLine(fixed, line, i, next);
+    } while (VekBernstein::LargestOf(next, n) <= hair);
+    const auto &from = pieces[static_cast<size_t>(i)], &to = pieces[static_cast<size_t>(piece)];
+    VekRestrictBezier(n, 1, next, from.GetShare(to.low), from.GetShare(to.high));
+    for (int k = 0; k <= n; ++k) next[k] -= own[k];
+    return getRise(next) <= kSame * getRise(own);
   });
 }
 
@@ -396,9 +419,15 @@ void VekLevelPatches::FindLevelSides() {
     const double most = std::max(-low, high);
     const bool isBorder = !IsInside(i[0], j[0]) || !IsInside(i[1], j[1]);
     const int inside = IsInside(i[0], j[0]) ? 0 : 1;
-    const bool isTyped = isBorder && IsOnBorder(fixed, inside == 0 ? n_[fixed] : 0, fixed == 0 ? j[inside] : i[inside]);
+    const int line = fixed == 0 ? i[inside] + 1 - inside : j[inside] + 1 - inside,
+              piece = fixed == 0 ? j[inside] : i[inside];
+    const auto isLower = [&](double share) {
+      return IsLowerBeside(fixed == 0 ? Place{i[1] + 0., j[1] + share} : Place{i[1] + share, j[1] + 0.}, fixed);
+    };
+    const bool isTyped = isBorder && IsOnBorder(fixed, line, piece);
     if (ground > 0 || most == 0 || isTyped ||
-        (most <= hair && most <= kFlat * spread && (isBorder || !IsBesideFloor(fixed, i[1], j[1]))))
+        (most <= hair && most <= kFlat * spread && (isBorder || !(isLower(0.31) || isLower(0.69))) &&
+         !IsOnCrest(fixed, line, piece, hair)))
       sides.push_back(
           {fixed, {i[0], i[1]}, {j[0], j[1]}, std::min(std::max({ground, isTyped ? most : 0, hair}), kFlat * spread)});
   });

@@ -48,13 +48,13 @@ class VekLevelPatches {
   double* GetRow(int i, int j, int fixed, bool isHigh, int row, int& step);
   bool KeepsWithin(int i, int j) const;
   bool IsPositive(const double* b, int depth) const;
-  bool IsFlatter(int i, int j, double height) const;
+  bool IsFlatter(int i, int j, int a, int b) const;
   double GetSpread(int i, int j) const;                            // of the distance
   std::vector<Place> FindNearPlane(int fixed, double line) const;  // from low to high
   std::optional<Stretch> FindStretch(int fixed, double line, double low, double high) const;
-  bool IsLowerBeside(const Place& x, const Place& across) const;
+  bool IsLowerBeside(const Place& x, int fixed) const;
   bool IsNarrow(const Stretch& stretch) const;
-  bool IsBesideFloor(int fixed, int i, int j) const;
+  bool IsOnCrest(int fixed, int line, int piece, double hair) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
   bool MoveToLevelGround(VekHeightPatches& heights) const;

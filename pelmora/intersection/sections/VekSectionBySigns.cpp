@@ -265,9 +265,7 @@ void VekSectionBySigns::FindKinks(int fixed) {
       }
       if (least > near_ || IsOnGround(nearest)) continue;
       const auto getRise = [&](double way) {
-        Place there = nearest;
-        there[f] += way;
-        return Eval(heights_.GoOnBehindSeam(there)) - Eval(nearest);
+        return Eval(heights_.GoOnBehindSeam(nearest, {f == 0 ? 1. : 0., f == 0 ? 0. : 1.}, way)) - Eval(nearest);
       };
       const double rises[2] = {getRise(-kBeside), getRise(kBeside)};
       if (rises[0] * rises[1] <= 0 || std::min(std::abs(rises[0]), std::abs(rises[1])) <= 4 * noise_) continue;
@@ -383,14 +381,13 @@ bool VekSectionBySigns::IsClearFarther(const std::vector<Place>& places) const {
   if (IsOnGround(places.front()) || IsOnGround(places.back())) return false;
   const size_t i = std::max<size_t>(places.size() / 2, 1);
   const Place &from = places[i - 1], &to = places[i];
-  const Place middle = VekLerp(from, to, 0.5);
+  const Place middle = heights_.GetBetween(from, to, 0.5);
   Place along, across;
-  if (!heights_.GetSteps(middle, {to[0] - from[0], to[1] - from[1]}, along, across)) return false;
+  if (!heights_.GetSteps(middle, heights_.GetWay(from, to, middle), along, across)) return false;
   const auto findSide = [&](double sense) {
     double last = 0;
     for (double way = resolution_;; way *= 2) {
-      const Place there =
-          heights_.GoOnBehindSeam({middle[0] + sense * way * across[0], middle[1] + sense * way * across[1]});
+      const Place there = heights_.GoOnBehindSeam(middle, across, sense * way);
       if (!heights_.IsInside(there)) return 0;
       const double height = Eval(there);
       if (height * last < 0) return 0;
@@ -417,7 +414,7 @@ bool VekSectionBySigns::IsInSpot(const std::vector<Place>& places) const {
     for (const double way : {0.1 * length, 0.4 * length, length})
       for (int i = 0; i < kDirections; ++i) {
         const Place step = VekHeightPatches::Turn(along, across, i * Vek2PI / kDirections);
-        Place there = heights_.GoOnBehindSeam({x[0] + way * step[0], x[1] + way * step[1]});
+        Place there = heights_.GoOnBehindSeam(x, step, way);
         for (const size_t d : {0, 1}) there[d] = std::clamp(there[d], 0., end_[d]);
         if (std::abs(Eval(there)) > resolution_) return false;
       }

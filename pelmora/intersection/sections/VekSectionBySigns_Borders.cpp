@@ -141,9 +141,12 @@ bool VekSectionBySigns::IsOnStretch(const Place& x) const {
 }
 
 // Whether the surface comes within the resolution at a place on its border, and leaves it to the same side all around.
+// In a corner, it also comes no nearer beside it.
 bool VekSectionBySigns::OnlyTouches(const Place& x) const {
   const double own = Eval(x);
   if (std::abs(own) > near_) return false;
+  const auto isEnd = [&](size_t d) { return x[d] == 0 || x[d] == end_[d]; };
+  const bool isCorner = isEnd(0) && isEnd(1);
   constexpr double kClear = 4;  // in resolutions: farther off it may turn again
   double least = std::min(own + heights_.GetDip(), 0.), most = std::max(own - heights_.GetDip(), 0.);
   for (int i = -1; i <= 1; ++i)
@@ -151,9 +154,10 @@ bool VekSectionBySigns::OnlyTouches(const Place& x) const {
       double height = 0;  // along the border it leaves more slowly than across it
       for (double way = 1e-6; way < 0.5 && std::abs(height) < kClear * resolution_; way *= 2) {
         if (i == 0 && j == 0) break;
-        const Place y = heights_.GoOnBehindSeam({x[0] + i * way, x[1] + j * way});
+        const Place y = heights_.GoOnBehindSeam(x, {static_cast<double>(i), static_cast<double>(j)}, way);
         if (!heights_.IsInside(y)) break;
         height = Eval(y);
+        if (isCorner && std::abs(height) < std::abs(own) - heights_.GetDip()) return false;
         if (std::abs(height) > resolution_) least = std::min(least, height), most = std::max(most, height);
       }
     }

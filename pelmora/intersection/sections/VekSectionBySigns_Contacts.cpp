@@ -40,11 +40,12 @@ Foot FindFoot(const VekHeightPatches& heights, const KnownLine& known, const Pla
     const VekMathVector way = known.points[i + 1] - a;
     const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0,
                  distance = p.DistanceTo(a + share * way);
-    if (distance < foot.distance) foot = {i, share, distance, VekLerp(line[i], line[i + 1], share)};
+    if (distance < foot.distance) foot = {i, share, distance, heights.GetBetween(line[i], line[i + 1], share)};
   }
   // The line bends between its places, unless it is a long way between them. Its speed may change there.
-  const Place &p1 = line[foot.chord], &p2 = line[foot.chord + 1], &p0 = line[foot.chord > 0 ? foot.chord - 1 : 0],
-              &p3 = line[std::min(foot.chord + 2, line.size() - 1)];
+  const Place &from = line[foot.chord], &to = line[foot.chord + 1];
+  const Place p0 = heights.GetParams(line[foot.chord > 0 ? foot.chord - 1 : 0]), p1 = heights.GetParams(from),
+              p2 = heights.GetParams(to), p3 = heights.GetParams(line[std::min(foot.chord + 2, line.size() - 1)]);
   const VekMathVector way = known.points[foot.chord + 1] - known.points[foot.chord];
   const double square = way * way, share = foot.share;
   double nearest = HUGE_VAL;
@@ -59,7 +60,8 @@ Foot FindFoot(const VekHeightPatches& heights, const KnownLine& known, const Pla
         there[d] = std::lerp(p1[d], p2[d], s) +
                    bend * s * (1 - s) * ((1 - s) * (in - p2[d] + p1[d]) - s * (out - p2[d] + p1[d]));
         // It keeps to its patch, where another one may begin at a crease.
-        there[d] = std::clamp(there[d], std::floor(std::min(p1[d], p2[d])), std::ceil(std::max(p1[d], p2[d])));
+        there[d] = std::clamp(heights.FindPlace(static_cast<int>(d), there[d]), std::floor(std::min(from[d], to[d])),
+                              std::ceil(std::max(from[d], to[d])));
       }
       const VekMathVector left = p - heights.EvalPoint(there);
       away = left.Norm();
@@ -86,7 +88,7 @@ class LinesByPatch {
     for (size_t i = 1; i < line.size(); ++i) {
       const Place &a = line[i - 1], &b = line[i];
       const int steps = 1 + static_cast<int>(2 * std::max(std::abs(b[0] - a[0]), std::abs(b[1] - a[1])));
-      for (int k = 1; k <= steps; ++k) add(VekLerp(a, b, static_cast<double>(k) / steps));
+      for (int k = 1; k <= steps; ++k) add(heights_.GetBetween(a, b, static_cast<double>(k) / steps));
     }
   }
   // Whether one of the lines through the patch of a place, or through the next ones, has a property.
@@ -177,7 +179,7 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
     Place end, first;
     const bool isOnGround = FindEnd(places[i], end);
     if (isOnGround && i > 0 && GetWayToGround(places[i - 1], &first) < HUGE_VAL && VekHoldsBetween([&](double s) {
-          const Place there = VekLerp(first, end, s);
+          const Place there = heights_.GetBetween(first, end, s);
           return IsOnStretch(there) || IsOnGround(there);
         }))
       end = first;  // it came there before
@@ -204,9 +206,9 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
       end = isThere ? corner : foot.x;
       // Between its places a chain is only a guess, which may lie past a crease.
       const auto isOnPlane = [&](double share) {
-        return std::abs(Eval(VekLerp(places[i], end, share))) <= heights_.GetHair();
+        return std::abs(Eval(heights_.GetBetween(places[i], end, share))) <= heights_.GetHair();
       };
-      if (!isOnPlane(1)) end = VekLerp(places[i], end, VekBisect<40>(0, 1, isOnPlane).inside);
+      if (!isOnPlane(1)) end = heights_.GetBetween(places[i], end, VekBisect<40>(0, 1, isOnPlane).inside);
     }
     places.resize(i + 1), places.back() = end;
     return;
@@ -393,11 +395,11 @@ bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other, dou
   const double length = heights_.GetLength(x, other);
   if (length <= heights_.GetNarrow()) return true;
   Place along, across;
-  if (!heights_.GetSteps(x, {other[0] - x[0], other[1] - x[1]}, along, across)) return false;
+  if (!heights_.GetSteps(x, heights_.GetWay(x, other, x), along, across)) return false;
   for (const double s : {0., -0.93, -0.41, 0.37, 0.89})  // an egg box has tops at even shares
     for (const double t : {0.07, 0.31, 0.53}) {
-      Place there;  // on a slim surface at its border
-      for (const size_t d : {0, 1}) there[d] = std::clamp(x[d] + length * (t * along[d] + s * across[d]), 0., end_[d]);
+      Place there = heights_.GoOn(x, {t * along[0] + s * across[0], t * along[1] + s * across[1]}, length);
+      for (const size_t d : {0, 1}) there[d] = std::clamp(there[d], 0., end_[d]);  // on a slim surface at its border
       if (std::abs(Eval(there) - level) > heights_.GetLevel()) return false;
     }
   return true;

@@ -15,7 +15,7 @@ using Place = VekHeightPatches::Place;
 
 Place VekValley::MoveAcross(const Place& x, const Place& across, double most, double* width) const {
   const auto eval = [&](double s) {
-    const Place there = heights_.GoOnBehindSeam(Move(x, across, s));
+    const Place there = heights_.GoOnBehindSeam(x, across, s);
     return IsInside(there) ? GetHeight(there) : HUGE_VAL;
   };
   constexpr int kSamples = 8, kSteps = 16;
@@ -48,7 +48,8 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
   constexpr double kLow = 0.1;  // hairs
   const double before = findEnd(-1, kLow * heights_.GetHair()), after = findEnd(1, kLow * heights_.GetHair());
   if (std::min(before, after) >= 2 * most) return x;  // level all around: straight on
-  return KeepInside(Move(x, across, std::max(before, after) < 2 * most ? s + 0.5 * (after - before) : s), across);
+  return KeepInside(heights_.GoOn(x, across, std::max(before, after) < 2 * most ? s + 0.5 * (after - before) : s),
+                    across);
 }
 
 // A floor may run along a border, and leave it by rounding.
@@ -68,7 +69,7 @@ void VekValley::MeasureAround(const Place& x, double radius, double* rises, bool
   const bool hasSteps = heights_.GetSteps(x, {1, 0}, along, across);
   for (int i = 0; i < kDirections; ++i) {
     const Place step = VekHeightPatches::Turn(along, across, i * Vek2PI / kDirections);
-    const auto go = [&](double way) { return heights_.GoOnBehindSeam(Move(x, step, way)); };
+    const auto go = [&](double way) { return heights_.GoOnBehindSeam(x, step, way); };
     Place there = hasSteps ? go(radius) : x;
     if (isNarrow && hasSteps && !IsInside(there)) there = go(0.5 * radius);
     const bool isInside = hasSteps && IsInside(there);
@@ -140,7 +141,7 @@ bool VekValley::Begin(Place& x, const Place& near) {
                  after = side_ * rises[(i + 1) % kDirections];
     if (!(rise <= kLow * most) || before < rise || after <= rise) continue;
     const Place way = VekHeightPatches::Turn(along, across, i * Vek2PI / kDirections);
-    (std::isnan(before + after) || !IsInside(Move(x, way, reach_)) ? alongBorder : ways_).push_back(way);
+    (std::isnan(before + after) || !IsInside(heights_.GoOn(x, way, reach_)) ? alongBorder : ways_).push_back(way);
   }
   ways_.insert(ways_.end(), alongBorder.begin(), alongBorder.end());
   return true;
@@ -168,7 +169,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     if (!heights_.GetSteps(x, way, along, across)) return Border;
     constexpr double kInPatch = 0.4;  // in each one it may rise and fall
     step = std::min(step, std::max(kInPatch / std::max(std::abs(along[0]), std::abs(along[1])), reach_));
-    const auto move = [&](double s) { return KeepInside(heights_.GoOn(x, {s * along[0], s * along[1]}), across); };
+    const auto move = [&](double s) { return KeepInside(heights_.GoOn(x, along, s), across); };
     const auto go = [&](double s) {  // along the floor
       const Place there = move(s);
       return IsInside(there) ? MoveAcross(there, across, 0.25 * s) : there;
@@ -196,7 +197,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     // The floor may turn on the way, also to both hands, or lead through the plane.
     const double most = std::min(std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair(), near_);
     const bool isOff = !VekHoldsBetween([&](double s) {
-      const Place between = VekLerp(x, next, s);
+      const Place between = heights_.GetBetween(x, next, s);
       return GetHeight(between) <= most && !DipsUnder(between, along);
     });
     if (step > reach_ && (isOff || !holds(next))) {
@@ -210,14 +211,14 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
       return GetHeight(beyond) > near_ ? Parted : isOnGround_(beyond) ? Border : Fork;
     }
     places.push_back(next), length += way2;
-    if (leaves && !IsInside(Move(next, along, resolution_))) return Border;  // else it runs beside one
-    const Place half = VekLerp(next, start, 0.5);                            // far off where a seam lies between
+    if (leaves && !IsInside(heights_.GoOn(next, along, resolution_))) return Border;  // else it runs beside one
+    const Place half = heights_.GetBetween(next, start, 0.5);  // far off where a seam lies between
     if (n > 3 && length > 3 * step && heights_.GetLength(next, start) < 1.01 * step &&
         heights_.GetLength(half, start) < step) {
       places.push_back(start);
       return Closed;
     }
-    way = {next[0] - x[0], next[1] - x[1]}, x = next;
+    way = heights_.GetWay(x, next, next), x = next;
     if (aside < 0.2 * kSlant * way2) step *= 1.5;
   }
   return Parted;
@@ -226,9 +227,9 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
 // The place of the floor between two others.
 Place VekValley::FindBetween(const Place& from, const Place& to, double share) const {
   constexpr double kSag = 0.25;
-  const Place x = VekLerp(from, to, share);
+  const Place x = heights_.GetBetween(from, to, share);
   Place along, across;
-  if (!heights_.GetSteps(x, {to[0] - from[0], to[1] - from[1]}, along, across)) return x;
+  if (!heights_.GetSteps(x, heights_.GetWay(from, to, x), along, across)) return x;
   return MoveAcross(x, across, kSag * std::min(share, 1 - share) * heights_.GetLength(from, to));
 }
 
@@ -279,7 +280,8 @@ void VekValley::ReachBorder(std::vector<Place>& places) const {
         std::abs(GetHeight(there)) > near_ ||
         !heights_.GetSteps(there, {k == 1 ? 1. : 0., k == 0 ? 1. : 0.}, along, across))
       continue;
-    const VekMathVector border = heights_.EvalPoint(Move(there, along, resolution_)) - heights_.EvalPoint(there);
+    const VekMathVector border =
+        heights_.EvalPoint(heights_.GoOn(there, along, resolution_)) - heights_.EvalPoint(there);
     if (std::abs(border * way) > kAhead * border.Norm() * way.Norm()) continue;
     places.back() = MoveAcross(there, along, 0.25 * reach_);
     return;

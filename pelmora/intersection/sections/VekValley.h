@@ -42,9 +42,6 @@ class VekValley {
   // turns too sharply.
   enum End { Parted, Fork, Border, Closed, Lost };
   End GoOn(Place x, Place way, std::vector<Place>& places) const;
-  static Place Move(const Place& x, const Place& step, double length) {
-    return {x[0] + length * step[0], x[1] + length * step[1]};
-  }
   bool IsInside(const Place& x) const {
     return x[0] >= low_[0] && x[1] >= low_[1] && x[0] <= high_[0] && x[1] <= high_[1];
   }

@@ -375,21 +375,23 @@ TEST(SectionPlaces, PatchesInOnePlaceAreAPoint) {
   }
 }
 
-// A small sheet leaves the plane from a corner on, and so slowly that this counts as ground up to some way inside. No
-// place beside that touches the plane by itself.
-TEST(SectionPlaces, GroundIsToldWithoutPlacesBesideIt) {
+// A small sheet leaves the plane from a corner on, and keeps within the resolution up to some way inside. That is one
+// place, however many patches there are.
+TEST(SectionPlaces, ACornerThatHardlyLeavesThePlaneIsOnePlace) {
   const TestModel m;
   constexpr double kSize = 0.6, kAbove = 9e-4, kBend = 3e-4;
   const auto sheet = [](double u, double v) {
     return VekMathPoint(kSize * u, kSize * v, kAbove - kBend * 4 * (u + v) * (u + v));
   };
-  const Told told = Cut(m, MakeSplineSurface(m.factory, sheet, kSize, kSize, 8, 8), VekMathPlane());
-  EXPECT_EQ(told.points, 0);
-  EXPECT_EQ(told.curves, 0);
+  for (const int count : {5, 12}) {
+    const Told told = Cut(m, MakeSplineSurface(m.factory, sheet, kSize, kSize, count, count), VekMathPlane());
+    EXPECT_EQ(told.points, 1) << count;
+    EXPECT_EQ(told.curves, 0) << count;
+  }
 }
 
-// A shallow valley between ground and a border is a line, however wide and short it is.
-TEST(SectionPlaces, ValleysBetweenGroundAndABorderAreLines) {
+// A shallow valley is a line up to the border, however wide it is, and so is the line that crosses it.
+TEST(SectionPlaces, ShallowValleysAreLinesUpToTheBorder) {
   const TestModel m;
   const auto sheet = [](double u, double v) {
     const double x = 20 * u - 10, y = 20 * v - 10;
@@ -398,27 +400,39 @@ TEST(SectionPlaces, ValleysBetweenGroundAndABorderAreLines) {
   const Told told = Cut(m, MakeSplineSurface(m.factory, sheet, 20, 20, 11, 11), VekMathPlane());
   EXPECT_EQ(told.points, 0);
   EXPECT_EQ(told.curves, 4);
-  EXPECT_NEAR(told.length, 25, 0.01);
+  EXPECT_NEAR(told.length, 40, 0.01);
 }
 
-// A crest leads across the side of two patches of different lengths at a small angle. Near that it is within typing of
-// the plane, but the contact runs along the crest.
+// A crest leads aslant over patches of very uneven lengths. All of a slim one may keep near the plane, but the contact
+// runs along the crest. Farther on the ground is uneven: else the knots would divide nothing.
 TEST(SectionPlaces, CrestsAcrossUnevenPatchesAreWhole) {
-  const TestModel m;
-  constexpr double kBend = 1e-3, kSlant = 1e-3;
-  const double u[] = {-40, -40, -1, 0, 30, 40, 40}, v[] = {-20, -20, 0, 20, 20};
-  VekMathGridOfPoints poles(6, 4);
-  for (int i = 0; i < 6; ++i)
-    for (int j = 0; j < 4; ++j) {
-      const double x = (u[i] + u[i + 1]) / 2, y = (v[j] + v[j + 1]) / 2,
-                   square = u[i] * u[i + 1] - 2 * kSlant * x * y + kSlant * kSlant * v[j] * v[j + 1];
-      poles(i, j) = VekMathPoint(x, y, -kBend * square);
+  struct {
+    double bend, slant;
+    std::vector<double> knots;
+  } const cases[] = {{1e-3, 1e-3, {-40, -1, 0, 30, 40}},
+                     {1e-3, 0.02, {-30, -0.01, 0.04, 30}},
+                     {1e-4, 0, {-30, -0.01, 0.04, 0.1, 30, 40}},
+                     {1e-2, 0.3, {-20, 0, 0.02, 0.08, 1.08, 30}},
+                     {3e-4, 1, {-30, -1, 2, 30}}};
+  for (const auto& c : cases)
+    for (const double dent : {0, 100}) {
+      SCOPED_TRACE(testing::Message() << "case " << &c - cases << ", " << dent);
+      const TestModel m;
+      std::vector<double> u = c.knots, v = {-20, -20, 0, 20, 80, 140, 140};
+      u.insert(u.begin(), u.front()), u.push_back(u.back());
+      VekMathGridOfPoints poles(static_cast<int>(u.size()) - 1, 6);
+      for (int i = 0; i < poles.GetSizeU(); ++i)
+        for (int j = 0; j < 6; ++j) {
+          const double x = (u[i] + u[i + 1]) / 2, y = (v[j] + v[j + 1]) / 2,
+                       square = u[i] * u[i + 1] - 2 * c.slant * x * y + c.slant * c.slant * v[j] * v[j + 1];
+          poles(i, j) = VekMathPoint(x, y, -c.bend * square - (j > 3 ? dent * (1 + i % 2) : 0));
+        }
+      VekSurface* const ground =
+          m.factory->CreateNurbsSurface(MakeKnots(2, c.knots), MakeKnots(2, {-20, 0, 20, 80, 140}), 0, poles, nullptr);
+      const Told told = Cut(m, ground, VekMathPlane());
+      const double end = dent > 0 ? 20 : std::min(140., c.knots.back() / std::max(c.slant, 0.01));
+      EXPECT_EQ(told.points, 0);
+      EXPECT_EQ(told.curves, 1);
+      EXPECT_NEAR(told.length, (20 + end) * std::hypot(1, c.slant), 0.5);
     }
-  const Told told = Cut(
-      m,
-      m.factory->CreateNurbsSurface(MakeKnots(2, {-40, -1, 0, 30, 40}), MakeKnots(2, {-20, 0, 20}), 0, poles, nullptr),
-      VekMathPlane());
-  EXPECT_EQ(told.points, 0);
-  EXPECT_EQ(told.curves, 1);
-  EXPECT_NEAR(told.length, 40, 0.01);
 }
