@@ -65,17 +65,12 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   isFreeForm_ = data.has_value();
   if (data) MeasureWeights(*data);
   for (const int d : {0, 1}) isClosed_[d] = VekIsClosed(surface, limits, d);
-  size_t k = 0;
-  for (const VekMathPlane& plane : cutter.GetFrame()) {
-    if (data)
-      MeasurePoles(*data, plane, heights_[k]);
-    else
-      TakeProducts(VekHeightProducts(surface, limits, plane), heights_[k]);
-    ++k;
-    if (cutter.GetKind() == VekCuttingSurface::Flat) break;
-  }
-  if (data)
-    for (const int d : {0, 1}) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
+  const std::span planes(cutter.GetFrame().data(),
+                         cutter.GetKind() == VekCuttingSurface::Flat ? 1 : cutter.GetFrame().size());
+  for (size_t k = 0; k < planes.size() && data; ++k) MeasurePoles(*data, planes[k], heights_[k]);
+  for (const int d : {0, 1})
+    if (data) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
+  if (!data) TakeProducts(VekHeightProducts(surface, limits, planes));
   if (heights_[0].empty()) {
     TakeFit(VekHeightFit(surface, limits, cutter, resolution));
     return;
@@ -92,11 +87,12 @@ void VekHeightPatches::TakeFit(VekHeightFit fit) {
   for (const int d : {0, 1}) degree_[d] = fit.degree[d], pieces_[d] = std::move(fit.pieces[d]);
 }
 
-void VekHeightPatches::TakeProducts(VekHeightProducts products, std::vector<double>& heights) {
+void VekHeightPatches::TakeProducts(VekHeightProducts products) {
   if (products.heights.empty() || std::max(products.degree[0], products.degree[1]) > VekBernstein::kMaxDegree) return;
-  heights = std::move(products.heights), weights_ = std::move(products.weights), rows_ = products.rows;
+  std::ranges::move(products.heights, heights_);
+  weights_ = std::move(products.weights), rows_ = products.rows;
   if (!weights_.empty()) leastWeight_ = *std::ranges::min_element(weights_);
-  noise_ = std::max(noise_, kRounding * products.size);
+  noise_ = kRounding * products.size;
   for (const int d : {0, 1}) base_[d] = degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);
 }
 

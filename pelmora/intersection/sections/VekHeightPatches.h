@@ -179,7 +179,7 @@ class VekHeightPatches {
   // Of the control points, above a plane.
   void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
   void TakeFit(VekHeightFit fit);
-  void TakeProducts(VekHeightProducts products, std::vector<double>& heights);
+  void TakeProducts(VekHeightProducts products);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
   void FindPatchesAtPlane(const Patch& low, const Patch& high,
                           std::vector<Patch>& found) const;  // without the high one
@@ -196,17 +196,18 @@ class VekHeightPatches {
   char GetNearness(int i, int j) const { return isNear_.empty() ? char{Near} : isNear_[GetRank(i, j)]; }
   double EvalDistance(const Place& x) const { return cutter_.GetDistance(EvalPoint(x)) - lift_; }
   using Hulls = std::array<std::array<double, 2>, 3>;  // bounds of the heights above the planes of the frame
+  struct NearPatch {
+    int i, j;
+    Hulls hulls;
+  };
   bool FindNearPatches();
-  template <class Visit>
-  void VisitNearPatches(const Visit& visit) const;  // (i, j)
-  bool ComesNear(int i, int j) const;
+  bool ComesNear(int i, int j, Hulls& hulls) const;
   Hulls GetHulls(int i, int j) const;
   double GetWayFromTip(int i, int j) const;
   void MakeProducts(int i, int j, double* b) const;
   double MeasureRounding(const Hulls& hulls, char nearness) const;
-  bool IsTipBlurred(int i, int j) const;
-  bool IsBlurred(int i, int j) const;
-  bool HalvePieces(bool mayBeTip);
+  bool IsBlurred(const Hulls& hulls) const;
+  bool HalvePieces(const std::vector<NearPatch>& near, bool mayBeTip);
 
   const VekSurface& surface_;
   const VekCuttingSurface cutter_;

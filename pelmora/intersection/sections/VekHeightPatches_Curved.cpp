@@ -23,14 +23,20 @@ class Form {
       for (int j = 0; j <= q; ++j, ++term) *term = (b ? *b++ : 1) * u[i] * v[j];
   }
 
+  Form& Add(double factor, const Form& a) {  // of the same degree
+    for (size_t k = 0; k < terms_.size(); ++k) terms_[k] += factor * a.terms_[k];
+    return *this;
+  }
   Form& Add(double factor, const Form& a, const Form& b) {  // their product
     const int row = degree_[1] + 1, columns[2] = {a.degree_[1] + 1, b.degree_[1] + 1};
+    const bool isSquare = &a == &b;  // then two rows meet twice
     const double* left = a.terms_.data();
     for (int i = 0; i <= a.degree_[0]; ++i)
       for (int j = 0; j < columns[0]; ++j, ++left) {
-        const double share = factor * *left;
-        const double* right = b.terms_.data();
-        for (int k = 0; k <= b.degree_[0]; ++k) {
+        const int first = isSquare ? i : 0;
+        const double* right = &b.terms_[static_cast<size_t>(first * columns[1])];
+        for (int k = first; k <= b.degree_[0]; ++k) {
+          const double share = (isSquare && k > i ? 2 : 1) * factor * *left;
           double* const sum = &terms_[static_cast<size_t>((i + k) * row + j)];
           int l = 0;
           for (; l + 1 < columns[1]; l += 2)
@@ -67,19 +73,21 @@ bool VekHeightPatches::FindNearPatches() {
   if (std::max(degree_[0], degree_[1]) > VekBernstein::kMaxDegree) return false;
   hasWeights_ |= kind == VekCuttingSurface::Ring || kind == VekCuttingSurface::Cone;
   constexpr int kMostRounds = 20, kToTip = 3;
-  for (int round = 0; round == 0 || HalvePieces(kind == VekCuttingSurface::Cone && round >= kToTip); ++round) {
+  std::vector<NearPatch> near;
+  for (int round = 0; round == 0 || HalvePieces(near, kind == VekCuttingSurface::Cone && round >= kToTip); ++round) {
     if (round == kMostRounds) return false;
     patches_.clear(), patches_.resize(pieces_[0].size() * pieces_[1].size());
-    isNear_.assign(patches_.size(), 1);
+    isNear_.assign(patches_.size(), Far), near.clear();
     for (int i = 0; i < static_cast<int>(pieces_[0].size()); ++i)
-      for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j) isNear_[GetRank(i, j)] = ComesNear(i, j);
+      for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j)
+        if (Hulls hulls{}; ComesNear(i, j, hulls)) isNear_[GetRank(i, j)] = Near, near.push_back({i, j, hulls});
   }
   leastWeight_ = 1;
   double most = 0;
-  VisitNearPatches([&](int i, int j) {
+  for (const auto& [i, j, hulls] : near) {
     if (GetNearness(i, j) == Near) leastWeight_ = std::min(leastWeight_, GetLeastWeight(i, j));
-    most = std::max(most, MeasureRounding(GetHulls(i, j), GetNearness(i, j)));
-  });
+    most = std::max(most, MeasureRounding(hulls, GetNearness(i, j)));
+  }
   noise_ = most;
   return true;
 }
@@ -97,13 +105,6 @@ double VekHeightPatches::MeasureRounding(const Hulls& hulls, char nearness) cons
                         : kind == VekCuttingSurface::Cone ? 2 * cutter_.GetSine() * hulls[2][1]
                                                           : 2 * r;
   return power * std::pow(far, power - 1) * (noise_ + 16 * 0x1p-52 * far) / weight;
-}
-
-template <class Visit>
-void VekHeightPatches::VisitNearPatches(const Visit& visit) const {
-  for (int i = 0; i < static_cast<int>(pieces_[0].size()); ++i)
-    for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j)
-      if (isNear_[GetRank(i, j)]) visit(i, j);
 }
 
 // Bounds of the heights over a patch.
@@ -143,22 +144,17 @@ std::optional<VekHeightPatches::Place> VekHeightPatches::FindTip() const {
   return FindPlace(params);
 }
 
-bool VekHeightPatches::ComesNear(int i, int j) const {
-  Hulls hulls{};
+// Finds the bounds of the heights over a patch that does.
+bool VekHeightPatches::ComesNear(int i, int j, Hulls& hulls) const {
   for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) hulls[plane] = GetHullOfPoles(i, j, plane);
-  return cutter_.MayBeNear(hulls.data(), resolution_) && cutter_.MayBeNear(GetHulls(i, j).data(), resolution_) &&
-         ReachesPlane(i, j);
-}
-
-// Whether rounding hides the distance just beside a tip.
-bool VekHeightPatches::IsTipBlurred(int i, int j) const {
-  return MeasureRounding(GetHulls(i, j), AroundTip) * GetWayFromTip(i, j) > GetHair() * GetNarrow();
+  if (!cutter_.MayBeNear(hulls.data(), resolution_)) return false;
+  hulls = GetHulls(i, j);
+  return cutter_.MayBeNear(hulls.data(), resolution_) && ReachesPlane(i, j);
 }
 
 // Whether a patch leads so far beyond the cutting surface that rounding hides the distance.
-bool VekHeightPatches::IsBlurred(int i, int j) const {
+bool VekHeightPatches::IsBlurred(const Hulls& hulls) const {
   constexpr double kMost = 1e-3, kLong = 30;  // the former of a hair
-  const Hulls hulls = GetHulls(i, j);
   const VekCuttingSurface::Kind kind = cutter_.GetKind();
   const double size = kind == VekCuttingSurface::Cone ? hulls[2][1]  // it is as wide there
                                                       : cutter_.GetRadius() + cutter_.GetMajorRadius();
@@ -168,27 +164,27 @@ bool VekHeightPatches::IsBlurred(int i, int j) const {
 }
 
 // `mayBeTip`: where weights are not positive, that of a cone is near. False where nothing was halved.
-bool VekHeightPatches::HalvePieces(bool mayBeTip) {
+bool VekHeightPatches::HalvePieces(const std::vector<NearPatch>& near, bool mayBeTip) {
   constexpr double kLeast = 0.01;  // of the greatest weight of a patch
   std::vector<char> isHalved[2] = {std::vector<char>(pieces_[0].size()), std::vector<char>(pieces_[1].size())};
   bool isAny = false;
-  VisitNearPatches([&](int i, int j) {
-    double least = INFINITY, most = 0;
-    for (size_t k = 0; k < GetSize(); ++k)
-      least = std::min(least, GetWeight(i, j, k)), most = std::max(most, GetWeight(i, j, k));
-    const bool isPositive = least > kLeast * most;
-    if (!isPositive && mayBeTip && !IsTipBlurred(i, j)) {
+  for (const auto& [i, j, hulls] : near) {
+    const double* const weights = Get(i, j) + GetSize();
+    const bool isPositive = !hasWeights_ || *std::min_element(weights, weights + GetSize()) >
+                                                kLeast * std::max(*std::max_element(weights, weights + GetSize()), 0.);
+    if (!isPositive && mayBeTip &&  // and rounding doesn't hide the distance just beside it
+        MeasureRounding(hulls, AroundTip) * GetWayFromTip(i, j) <= GetHair() * GetNarrow()) {
       isNear_[GetRank(i, j)] = AroundTip, patches_[GetRank(i, j)].reset();
-      return;
+      continue;
     }
-    if (isPositive && !IsBlurred(i, j)) return;
+    if (isPositive && !IsBlurred(hulls)) continue;
     const double u = i, v = j,
                  lengths[2] = {GetLength({u, v + 0.5}, {u + 0.999, v + 0.5}),
                                GetLength({u + 0.5, v}, {u + 0.5, v + 0.999})};
     isHalved[0][static_cast<size_t>(i)] |= 2 * lengths[0] >= lengths[1];
     isHalved[1][static_cast<size_t>(j)] |= 2 * lengths[1] >= lengths[0];
     isAny = true;
-  });
+  }
   for (const int d : {0, 1}) {
     std::vector<Piece> pieces;
     for (size_t i = 0; i < pieces_[d].size(); ++i)
@@ -207,49 +203,55 @@ void VekHeightPatches::MakeProducts(int i, int j, double* b) const {
     if (!poles.empty()) Combine(i, j, poles, b);
     return Form(p, q, poles.empty() ? nullptr : b);
   };
-  const Form x = make(heights_[0]), y = make(heights_[1]), w = make(weights_);
-  const auto make2 = [&] { return Form(2 * p, 2 * q); };
-  Form round = make2().Add(1, x, x).Add(1, y, y), above = Form(degree_[0], degree_[1]), weight = above;
+  const auto makeSquare = [&](const Form& a) { return Form(2 * p, 2 * q).Add(1, a, a); };
+  const Form w = make(weights_);
+  Form above = makeSquare(make(heights_[0])).Add(1, makeSquare(make(heights_[1]))),
+       weight = weights_.empty() ? Form(2 * p, 2 * q, nullptr) : makeSquare(w);
   const double r = cutter_.GetRadius(), R = cutter_.GetMajorRadius(), sine = cutter_.GetSine(),
                cosine = cutter_.GetCosine();
+  double unit = 1, level = lift_;  // of the weight; what is left of the distance
   switch (cutter_.GetKind()) {
     case VekCuttingSurface::Flat:
       break;
     case VekCuttingSurface::Ball:
-      round.Add(1, make(heights_[2]), make(heights_[2]));
+      above.Add(1, makeSquare(make(heights_[2])));
       [[fallthrough]];
     case VekCuttingSurface::Cylinder:
-      above = round.Add(-r * r, w, w);
-      weight.Add(2 * r, w, w);
+      unit = 2 * r, level += 0.5 * r;
       break;
     case VekCuttingSurface::Cone: {
       const Form z = make(heights_[2]);
-      above.Add(cosine * cosine, x, x).Add(cosine * cosine, y, y).Add(-sine * sine, z, z);
-      weight.Add(2 * sine, z, w);
+      above = Form(2 * p, 2 * q).Add(cosine * cosine, above).Add(-sine * sine, z, z);
+      weight = Form(2 * p, 2 * q).Add(2 * sine, z, w);
       break;
     }
     case VekCuttingSurface::Ring: {
-      const Form z = make(heights_[2]), ww = make2().Add(1, w, w);
-      Form sum = round;
-      sum.Add(1, z, z).Add(R * R - r * r, w, w);
-      above.Add(1, sum, sum).Add(-4 * R * R, round, ww);
-      weight.Add(4 * r, sum, ww);
+      const Form z = make(heights_[2]);
+      const Form sum = makeSquare(z).Add(1, above).Add(R * R - r * r, weight);
+      const auto weigh = [&, square = weight](const Form& a) {
+        Form product(4 * p, 4 * q);
+        if (!weights_.empty()) return product.Add(1, a, square);
+        // With the weight 1 the degree is raised, along one parameter after the other.
+        return product.Add(1, Form(2 * p, 0, nullptr), Form(2 * p, 4 * q).Add(1, a, Form(0, 2 * q, nullptr)));
+      };
+      above = Form(4 * p, 4 * q).Add(1, sum, sum).Add(-4 * R * R, weigh(above));
+      weight = weigh(sum), unit = 4 * r;
     }
   }
   if (!hasWeights_) {
-    above.GetCoefficients(1 / (2 * r), b);
-    for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_;
+    above.GetCoefficients(1 / unit, b);
+    for (size_t k = 0; k < GetSize(); ++k) b[k] -= level;
     return;
   }
   double* const weights = b + GetSize();
-  weight.GetCoefficients(1, weights);
+  weight.GetCoefficients(unit, weights);
   double most = *std::max_element(weights, weights + GetSize());
   if (GetNearness(i, j) == AroundTip) {  // a hair away from it
-    make2().Add(GetHair(), w, w).GetCoefficients(1, weights);
+    makeSquare(w).GetCoefficients(GetHair(), weights);
     most = GetWayFromTip(i, j);
   }
   const double scale = most > 0 ? 1 / most : 1;
   for (size_t k = 0; k < GetSize(); ++k) weights[k] *= scale;
   above.GetCoefficients(scale, b);
-  for (size_t k = 0; k < GetSize(); ++k) b[k] -= lift_ * b[GetSize() + k];
+  for (size_t k = 0; k < GetSize(); ++k) b[k] -= level * weights[k];
 }

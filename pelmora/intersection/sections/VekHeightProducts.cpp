@@ -118,75 +118,65 @@ Spline MakeMeridian(const VekCanonicalSurface& surface, const VekMathAxis& axis,
 
 }  // namespace
 
-VekHeightProducts::VekHeightProducts(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane) {
+VekHeightProducts::VekHeightProducts(const VekSurface& surface, const VekSurLimits& limits,
+                                     std::span<const VekMathPlane> planes) {
   const VekSurface& basic = *surface.GetBasicSurface();
   Range ranges[2];
   limits.GetExtremities(ranges[0].low, ranges[1].low, ranges[0].high, ranges[1].high);
-  const VekMathVector normal = plane.GetNormal();
-  const double level = (plane.GetOrigin() - VekMathPoint()) * normal;
   Spline splines[2];
-  std::vector<std::array<double, 3>> factors[2];
-  const auto turn = [&](const VekMathAxis& axis, size_t profile, const VekSurNaturalMap& map) {
-    VekMathVector x, y, z;
-    axis.GetDirections(x, y, z);
-    Spline& around = splines[1 - profile];
-    around = MakeArcs(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, map, ranges[1 - profile]);
-    for (const Pole& pole : around.poles) factors[1 - profile].push_back({pole.place[0], pole.place[1], pole.weight});
-    const VekMathVector origin = axis.GetOrigin() - VekMathPoint();
-    const double ground = origin * normal - level;
-    size = std::max({size, std::abs(level), origin.Norm()});
-    for (const Pole& pole : splines[profile].poles) {
-      const VekMathVector way = pole.place - origin * pole.weight;
-      const double p = way * x, q = way * y;
-      factors[profile].push_back({p * (x * normal) + q * (y * normal), p * (y * normal) - q * (x * normal),
-                                  (way * z) * (z * normal) + ground * pole.weight});
-      size = std::max(size, way.Norm() / pole.weight);
-    }
+  VekMathAxis axis;
+  VekMathVector x, y, z;
+  size_t profile = 0;
+  const auto turn = [&](size_t around, const VekSurNaturalMap& map) {
+    axis.GetDirections(x, y, z), profile = 1 - around;
+    splines[around] = MakeArcs(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, map, ranges[around]);
   };
   if (basic.IsATypeOf(VekRevolutionSurface::kType)) {
     const auto& turned = static_cast<const VekRevolutionSurface&>(basic);
-    VekMathAxis axis;
     turned.GetAxis(axis);
     VekMathTransformation1D toProfile, toAngle;
     double slope, shift;
     turned.GetTransformation1D(toProfile, toAngle), toAngle.GetCoef(slope, shift);
-    splines[0] = MakeSpline(turned.GetProfile(), ranges[0]);
-    turn(axis, 0, {1 / slope, shift});
+    splines[0] = MakeSpline(turned.GetProfile(), ranges[0]), turn(1, {1 / slope, shift});
   } else if (basic.IsATypeOf(VekCanonicalSurface::kType)) {
     const auto& canonical = static_cast<const VekCanonicalSurface&>(basic);
-    VekMathAxis axis;
     canonical.GetAxis(axis);
-    splines[1] = MakeMeridian(canonical, axis, ranges[1]);
-    turn(axis, 1, canonical.GetMap(1));
+    splines[1] = MakeMeridian(canonical, axis, ranges[1]), turn(0, canonical.GetMap(1));
   } else if (basic.IsATypeOf(VekTabulatedCylinder::kType)) {
     const auto& extruded = static_cast<const VekTabulatedCylinder&>(basic);
-    VekMathVector direction;
-    extruded.GetDirection(direction);
-    splines[0] = MakeSpline(extruded.GetProfile(), ranges[0]), splines[1] = MakeLine({}, {}, ranges[1]);
-    const double rises[2] = {direction * normal * ranges[1].low - level, direction * normal * ranges[1].high - level};
-    size = std::max({std::abs(level), std::abs(ranges[1].low), std::abs(ranges[1].high)});
-    for (const Pole& pole : splines[0].poles) {
-      const double height = pole.place * normal;
-      factors[0].push_back({height + rises[0] * pole.weight, height + rises[1] * pole.weight, 0});
-      size = std::max(size, pole.place.Norm() / pole.weight);
-    }
-    factors[1] = {{1, 0, 0}, {0, 1, 0}};
+    extruded.GetDirection(z);
+    splines[0] = MakeSpline(extruded.GetProfile(), ranges[0]);
+    splines[1] = MakeLine(VekMathPoint() + z * ranges[1].low, VekMathPoint() + z * ranges[1].high, ranges[1]);
   }
   for (const int d : {0, 1})  // an edge curve may have become shorter than what was made of it
     if (splines[d].pieces.empty() || splines[d].pieces.front().low > ranges[d].low ||
         splines[d].pieces.back().high < ranges[d].high)
       return;
+  const bool isTurned = x * x > 0;
+  const VekMathVector origin = isTurned ? axis.GetOrigin() - VekMathPoint() : VekMathVector(),
+                      shift = origin - (planes[0].GetOrigin() - VekMathPoint());  // all planes lead through that
+  std::vector<VekMathVector> places;                                              // times the weights
   double most = 0;
-  for (size_t i = 0; i < factors[0].size(); ++i)
-    for (size_t j = 0; j < factors[1].size(); ++j) {
-      const auto &f = factors[0][i], &g = factors[1][j];
-      heights.push_back(f[0] * g[0] + f[1] * g[1] + f[2] * g[2]);
-      weights.push_back(splines[0].poles[i].weight * splines[1].poles[j].weight);
-      most = std::max(most, weights.back());
+  for (const Pole& u : splines[0].poles)
+    for (const Pole& v : splines[1].poles) {
+      const Pole &pole = profile == 0 ? u : v, &other = profile == 0 ? v : u;
+      const VekMathVector way = pole.place - origin * pole.weight;
+      const double weight = pole.weight * other.weight, p = way * x, q = way * y, c = other.place[0],
+                   s = other.place[1];
+      places.push_back(shift * weight + (isTurned
+                                             ? x * (p * c - q * s) + y * (p * s + q * c) + z * (way * z * other.weight)
+                                             : way * other.weight + other.place * pole.weight));
+      weights.push_back(weight), most = std::max(most, weight);
+      size = std::max({size, origin.Norm(), way.Norm() / pole.weight, isTurned ? 0 : other.place.Norm()});
     }
-  for (double& height : heights) height /= most;
+  for (const VekMathPlane& plane : planes) {
+    const VekMathVector normal = plane.GetNormal();
+    size = std::max(size, std::abs((plane.GetOrigin() - VekMathPoint()) * normal));
+    std::vector<double>& above = heights.emplace_back();
+    for (const VekMathVector& place : places) above.push_back(place * normal / most);
+  }
   for (double& weight : weights) weight /= most;
   if (std::ranges::all_of(weights, [](double weight) { return weight == 1; })) weights.clear();
-  rows = static_cast<int>(factors[1].size());
+  rows = static_cast<int>(splines[1].poles.size());
   for (const int d : {0, 1}) degree[d] = splines[d].degree, pieces[d] = std::move(splines[d].pieces);
 }
