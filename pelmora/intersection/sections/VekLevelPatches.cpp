@@ -398,18 +398,10 @@ void VekLevelPatches::FindLevelSides() {
   VisitSides([&](int fixed, const int* i, const int* j) {
     const double typed = heights_.GetTyped();
     double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0, hair = typed;
-    for (const int k : {0, 1})  // all times the weight
-      if (IsNear(i[k], j[k])) hair = std::min(hair, typed * heights_.GetLeastWeight(i[k], j[k]));
     for (const int k : {0, 1}) {
       if (!IsNear(i[k], j[k])) {
         if (IsInside(i[k], j[k])) return;  // it leads away from the plane
         continue;
-      }
-      if (IsGround(i[k], j[k])) {
-        const double* const b = Get(i[k], j[k]);
-        ground = std::max(VekBernstein::LargestOf(b, static_cast<int>(size_) - 1), hair);
-      } else {
-        spread = std::min(spread, GetSpread(i[k], j[k]) * heights_.GetLeastWeight(i[k], j[k]));
       }
       int step = 0;
       const double* const b = GetRow(i[k], j[k], fixed, k == 0, 0, step);
@@ -425,6 +417,18 @@ void VekLevelPatches::FindLevelSides() {
       return IsLowerBeside(fixed == 0 ? Place{i[1] + 0., j[1] + share} : Place{i[1] + share, j[1] + 0.}, fixed);
     };
     const bool isTyped = isBorder && IsOnBorder(fixed, line, piece);
+    if (most > typed && !isTyped && !IsGround(i[0], j[0]) && !IsGround(i[1], j[1])) return;
+    for (const int k : {0, 1})  // all times the weight
+      if (IsNear(i[k], j[k])) hair = std::min(hair, typed * heights_.GetLeastWeight(i[k], j[k]));
+    for (const int k : {0, 1}) {
+      if (!IsNear(i[k], j[k])) continue;
+      if (IsGround(i[k], j[k])) {
+        const double* const b = Get(i[k], j[k]);
+        ground = std::max(VekBernstein::LargestOf(b, static_cast<int>(size_) - 1), hair);
+      } else {
+        spread = std::min(spread, GetSpread(i[k], j[k]) * heights_.GetLeastWeight(i[k], j[k]));
+      }
+    }
     if (ground > 0 || most == 0 || isTyped ||
         (most <= hair && most <= kFlat * spread && (isBorder || !(isLower(0.31) || isLower(0.69))) &&
          !IsOnCrest(fixed, line, piece, hair)))

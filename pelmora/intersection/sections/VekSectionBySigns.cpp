@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "VekGrowth.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -140,30 +141,22 @@ void VekSectionBySigns::LeaveOutOtherHalf() {
 
 // --- Places at which the distance stands still
 
-// The distance in a cell: its bounds, those of its growth from one coefficient to the next, and of its second
-// derivatives, all over the cell as a whole.
+// The distance in a cell: its bounds, and those of its second derivatives, all over the cell as a whole.
 struct VekSectionBySigns::Shape {
-  double low, high, growth[2][2], bend[3][2];  // by u; by v; mixed
+  double low, high, bend[3][2];  // by u; by v; mixed
 
-  bool IsSteady(int d, double noise) const { return growth[d][0] > noise || growth[d][1] < -noise; }
   double GetMostBend(int d) const { return std::max(-bend[d][0], bend[d][1]); }
 };
 
-VekSectionBySigns::Shape VekSectionBySigns::MeasureShape(const double* b) const {
+VekSectionBySigns::Shape VekSectionBySigns::MeasureShape(double low, double high, const double* b) const {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
-  Shape shape;
-  const auto [low, high] = std::minmax_element(b, b + (p + 1) * row);
-  shape.low = *low, shape.high = *high;
-  for (auto* bounds : {shape.growth[0], shape.growth[1], shape.bend[0], shape.bend[1], shape.bend[2]})
-    bounds[0] = INFINITY, bounds[1] = -INFINITY;
+  Shape shape{low, high, {{INFINITY, -INFINITY}, {INFINITY, -INFINITY}, {INFINITY, -INFINITY}}};
   const auto add = [](double* bounds, double x) {
     bounds[0] = std::min(bounds[0], x), bounds[1] = std::max(bounds[1], x);
   };
   for (int i = 0; i <= p; ++i)
     for (int j = 0; j <= q; ++j) {
       const double* const c = b + i * row + j;
-      if (i < p) add(shape.growth[0], c[row] - c[0]);
-      if (j < q) add(shape.growth[1], c[1] - c[0]);
       if (i + 1 < p) add(shape.bend[0], p * (p - 1) * (c[2 * row] - 2 * c[row] + c[0]));
       if (j + 1 < q) add(shape.bend[1], q * (q - 1) * (c[2] - 2 * c[1] + c[0]));
       if (i < p && j < q) add(shape.bend[2], p * q * (c[row + 1] - c[row] - c[1] + c[0]));
@@ -174,10 +167,8 @@ VekSectionBySigns::Shape VekSectionBySigns::MeasureShape(const double* b) const 
 }
 
 // The lengths of a patch along u and v.
-const VekSectionBySigns::Place& VekSectionBySigns::GetSizes(int i, int j) {
-  Place& size = sizes_[static_cast<size_t>(i) * heights_.GetPieces(1).size() + static_cast<size_t>(j)];
-  if (size[0] > 0) return size;
-  size = {resolution_, resolution_};
+VekSectionBySigns::Place VekSectionBySigns::MeasurePatch(int i, int j) const {
+  Place size{resolution_, resolution_};
   VekMathPoint places[3][3];
   for (int a = 0; a < 3; ++a)
     for (int b = 0; b < 3; ++b) places[a][b] = heights_.EvalPoint({i + 0.499999 * a, j + 0.499999 * b});
@@ -235,12 +226,12 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
 }
 
 void VekSectionBySigns::FindStillPlaces() {
-  sizes_.resize(heights_.GetPieces(0).size() * heights_.GetPieces(1).size());
   halves_.resize(kDeepest + 2);
   for (int i = 0; i < static_cast<int>(end_[0]); ++i)
     for (int j = 0; j < static_cast<int>(end_[1]); ++j) {
       if (!patches_.IsNear(i, j) || patches_.IsGround(i, j)) continue;
-      Halve({{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, patches_.Get(i, j), 0);
+      Patch patch;
+      Halve(patch, {{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, patches_.Get(i, j), 0);
     }
   for (const int fixed : {0, 1}) FindKinks(fixed);
 }
@@ -293,22 +284,25 @@ bool VekSectionBySigns::IsPassing(const double* b) const {
   return false;
 }
 
-void VekSectionBySigns::Halve(const Cell& cell, const double* b, int depth) {
+void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, int depth) {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1, size = (p + 1) * row;
   const auto [lowest, highest] = std::minmax_element(b, b + size);
   if (*lowest > near_ || *highest < -near_) return;
-  const Shape shape = MeasureShape(b);
-  const int patch[2] = {static_cast<int>(cell.low[0]), static_cast<int>(cell.low[1])};
+  const int degree[2] = {p, q}, patch[2] = {static_cast<int>(cell.low[0]), static_cast<int>(cell.low[1])};
   const double width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};
+  const VekGrowth growth(b, degree);
   const auto isSteady = [&](int d) {  // whatever the weights add
-    return shape.IsSteady(d, 2 * noise_) &&
-           shape.IsSteady(d, 2 * noise_ + near_ * width[d] * heights_.GetWeightGrowth(patch[0], patch[1], d));
+    const double least = std::max(growth.low[d], -growth.high[d]);
+    if (least <= 2 * noise_) return false;
+    if (whole.weightGrowth[d] < 0) whole.weightGrowth[d] = heights_.GetWeightGrowth(patch[0], patch[1], d);
+    return least > 2 * noise_ + near_ * width[d] * whole.weightGrowth[d];
   };
   if (isSteady(0) || isSteady(1)) return;
+  const Shape shape = MeasureShape(*lowest, *highest, b);
   const double most = std::max(-shape.low, shape.high);
   const bool isOneSided = shape.low >= -noise_ || shape.high <= noise_, isClose = most <= 2 * near_;
-  const Place& sizes = GetSizes(patch[0], patch[1]);
-  const double lengths[2] = {sizes[0] * width[0], sizes[1] * width[1]};
+  if (whole.size[0] == 0) whole.size = MeasurePatch(patch[0], patch[1]);
+  const double lengths[2] = {whole.size[0] * width[0], whole.size[1] * width[1]};
   const auto addValley = [&] {
     const double bends[2] = {shape.GetMostBend(0) / (lengths[0] * lengths[0]),
                              shape.GetMostBend(1) / (lengths[1] * lengths[1])};
@@ -367,12 +361,11 @@ void VekSectionBySigns::Halve(const Cell& cell, const double* b, int depth) {
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
   next.resize(static_cast<size_t>(2 * size));
   double *const left = next.data(), *const right = left + size;
-  const int degree[2] = {p, q};
   VekBernstein::SplitPatch(b, degree, d, kUneven, left, right);
   Cell low = cell, high = cell;
   const size_t along = static_cast<size_t>(d);
   low.high[along] = high.low[along] = std::lerp(cell.low[along], cell.high[along], kUneven);
-  Halve(low, left, depth + 1), Halve(high, right, depth + 1);
+  Halve(whole, low, left, depth + 1), Halve(whole, high, right, depth + 1);
 }
 
 // Whether the surface clearly leaves to different sides of the plane across the middle of a line, however slowly. One

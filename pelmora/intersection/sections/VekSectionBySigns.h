@@ -50,11 +50,15 @@ class VekSectionBySigns {
   // --- Places at which the distance stands still
   void FindStillPlaces();
   void FindKinks(int fixed);
-  void Halve(const Cell& cell, const double* b, int depth);
+  struct Patch {
+    double weightGrowth[2] = {-1, -1};  // from one coefficient to the next; this and the size are made when needed
+    Place size{};                       // in space
+  };
+  void Halve(Patch& whole, const Cell& cell, const double* b, int depth);
   bool IsPassing(const double* b) const;
-  Shape MeasureShape(const double* b) const;
+  Shape MeasureShape(double low, double high, const double* b) const;
   std::optional<Place> FindSaddle(const Shape& shape, const double* b, const double* lengths, bool isLeast) const;
-  const Place& GetSizes(int i, int j);
+  Place MeasurePatch(int i, int j) const;
   struct Cut;  // of a line
   std::vector<Cut> FindCuts(const std::vector<std::pair<Place, size_t>>& places) const;
   void CutChains(const std::vector<std::pair<Place, size_t>>& places);
@@ -96,7 +100,6 @@ class VekSectionBySigns {
   const Place end_;    // of both parameters, in pieces
   std::vector<double> creases_[2];
   std::vector<std::vector<double>> halves_;  // of a patch: both of them at each depth
-  std::vector<Place> sizes_;                 // of the patches, in space
   std::vector<Cell> valleys_;
   std::vector<Place> saddles_;  // at which lines cross
   std::vector<Chain> chains_;

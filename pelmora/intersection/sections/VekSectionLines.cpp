@@ -5,6 +5,7 @@
 #include <numeric>
 #include <tuple>
 
+#include "VekGrowth.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -265,21 +266,12 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
   for (const Side* const side : cell.sides) roots += side->roots.size();
   const auto [lowest, highest] = std::minmax_element(b, b + size);
   const bool isOneSided = *lowest >= -trace.noise || *highest <= trace.noise;
-  double growth[2][2] = {{INFINITY, -INFINITY}, {INFINITY, -INFINITY}};
-  for (int i = 0; i <= p; ++i)
-    for (int j = 0; j <= q; ++j)
-      for (const int d : {0, 1}) {
-        if (d == 0 ? i == p : j == q) continue;
-        const double* const c = b + i * row + j;
-        const double step = c[d == 0 ? row : 1] - c[0];
-        growth[d][0] = std::min(growth[d][0], step), growth[d][1] = std::max(growth[d][1], step);
-      }
-  const double growths[2] = {std::max(-growth[0][0], growth[0][1]), std::max(-growth[1][0], growth[1][1])};
+  const VekGrowth growth(b, trace.degree);
   // Where it hardly grows at all, the other direction tells the way.
   const auto isSteady = [&](int d) {
     constexpr double kNone = 1e-3;
-    return (growth[d][0] >= -trace.noise || growth[d][1] <= trace.noise) &&
-           growths[d] > std::max(4 * trace.noise, kNone * growths[1 - d]);
+    return (growth.low[d] >= -trace.noise || growth.high[d] <= trace.noise) &&
+           growth.GetMost(d) > std::max(4 * trace.noise, kNone * growth.GetMost(1 - d));
   };
   const bool steady[2] = {isSteady(0), isSteady(1)};
   const double most = trace.GetMostFactor(cell.low, cell.high) * std::max(-*lowest, *highest) / trace.leastWeight;
@@ -302,7 +294,7 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
     return;
   }
   // Where neither direction bends much more, cells stay about square.
-  const double bend[2] = {growth[0][1] - growth[0][0], growth[1][1] - growth[1][0]},
+  const double bend[2] = {growth.high[0] - growth.low[0], growth.high[1] - growth.low[1]},
                width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};
   constexpr double kMuch = 4;
   const int d = bend[0] > kMuch * bend[1] ? 0 : bend[1] > kMuch * bend[0] ? 1 : width[0] >= width[1] ? 0 : 1, a = 1 - d;
