@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 
 #include "VekBisect.h"
 #include "VekCurveNode.h"
@@ -282,11 +283,9 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
-  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.01;
-  // Near the tip of a long cone, an angle is no length as it is at the other end.
-  constexpr double kUsualSpeed = 2;
+  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.01, kUsualSpeed = 4;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
-  bool isDoubtful = !isFlat && *std::max_element(pair_->speed, pair_->speed + 4) > kUsualSpeed;
+  bool isDoubtful = false;
   double last[4] = {};        // the way from the place before
   std::vector<size_t> turns;  // behind the place before
   const auto isBesideCrossing = [&](size_t i) {
@@ -315,6 +314,10 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     const double g[2] = {d[0] * normal, d[1] * normal};
     const VekMathVector along = d[1] * g[0] - d[0] * g[1];
     const double length = along.Norm(), area = (d[0] ^ d[1]).Norm(), speed = std::max(d[0] * d[0], d[1] * d[1]);
+    // Near the tip of a long cone, an angle is no length as it is at the other end.
+    const auto isSlow = [&](int k, double here) { return pair_->speed[k] > kUsualSpeed * std::max(here, 1.); };
+    isDoubtful |= !isFlat && (isSlow(onSurface_, d[0].Norm()) || isSlow(onSurface_ + 1, d[1].Norm()) ||
+                              isSlow(onCutter_, limits_.GetMap().GetSpeedAround(at)));
     double *const x = unknowns[i].data(), way[4], square = 0;
     constexpr double kStill = 1e-9;
     if (area <= kStill * speed || speed == 0) {  // in a pole, or where control points lie in one place
@@ -345,10 +348,11 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     for (double& c : way) c /= std::sqrt(square);
     if (i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way)) turns.push_back(i);
     std::copy_n(way, 4, last);
-    isDoubtful |= i > 0 && heights_.IsOnBorder(places[i]) && heights_.IsOnBorder(places[i - 1]);
-    for (const int k : {onCutter_, onCutter_ + 1})
-      isDoubtful |=
-          i > 0 && pair_->IsOnBorder(k, x[k]) && pair_->IsOnBorder(k, unknowns[i - 1][static_cast<size_t>(k)]);
+    if (i > 0) {  // it may run along a border
+      isDoubtful |= heights_.IsOnBorder(VekLerp(places[i - 1], places[i], 0.5));
+      for (const int k : {onCutter_, onCutter_ + 1})
+        isDoubtful |= pair_->IsOnBorder(k, std::midpoint(x[k], unknowns[i - 1][static_cast<size_t>(k)]));
+    }
     track->AddPointWithVector(x, way);
   }
   if (!turns.empty()) {
