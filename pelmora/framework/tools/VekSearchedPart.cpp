@@ -210,7 +210,8 @@ VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& lim
     const VekMathVector unit = along[k] / along[k].SquareNorm();
     const VekMathPoint origin = surface.EvalPoint(start);
     VekMathInterval range = GetRange(box, origin, unit);
-    if (isExtruded) {  // the profile need not be level
+    if (double from = low[k], to = high[k]; !Cut(from, to, range, margin)) continue;
+    if (isExtruded) {  // the profile need not be level: then less is cut
       const VekMathBox profile =
           surface.GetBoundingBox(VekSurLimits(low[0], 0, high[0], 0, surface.GetParamReference()));
       range = range - GetRange(profile, origin, unit);
