@@ -347,6 +347,8 @@ std::array<double, 2> VekHeightPatches::EvalPatch(int i, int j, const Place& x, 
 double VekHeightPatches::Eval(const Place& x) const {
   const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
   if (GetNearness(i, j) != Near) return EvalWeighted(x) / EvalWeight(x);
+  if (cutter_.GetKind() == VekCuttingSurface::Ring && !isFitted_)  // a place is found sooner than such long sums
+    return cutter_.GetSmoothDistance(EvalPoint(x)) - lift_;
   const auto [height, weight] = EvalPatch(i, j, x, 0, hasWeights_ ? 2 : 1);
   return hasWeights_ ? height / weight : height;
 }
