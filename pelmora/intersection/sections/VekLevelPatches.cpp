@@ -9,7 +9,7 @@
 #include "VekMathBernsteinKernel.h"
 
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
-static constexpr double kFlat = 0.1;  // of what the surface rises around: much flatter
+static constexpr double kFlat = 0.11;  // of what the surface rises around: much flatter, and no ratio that is drawn
 
 VekLevelPatches::VekLevelPatches(VekHeightPatches& heights, double resolution)
     : heights_(heights),

@@ -156,7 +156,9 @@ bool VekSectionBySigns::OnlyTouches(const Place& x) const {
         if (i == 0 && j == 0) break;
         const Place y = heights_.GoOnBehindSeam(x, {static_cast<double>(i), static_cast<double>(j)}, way);
         if (!heights_.IsInside(y)) break;
-        height = Eval(y);
+        const double next = Eval(y);
+        if (std::abs(height) > resolution_ && (next - height) * height < 0) break;  // it turns back to the plane
+        height = next;
         if (isCorner && std::abs(height) < std::abs(own) - heights_.GetDip()) return false;
         if (std::abs(height) > resolution_) least = std::min(least, height), most = std::max(most, height);
       }
