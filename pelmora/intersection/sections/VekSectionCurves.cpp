@@ -701,6 +701,11 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     });
     if (isBent && made.empty()) touches.push_back(part[0]);
     for (auto& curve : made) {
+      constexpr double kShort = 10;  // in resolutions: its ends may be too far off the cutter for a curve on both
+      if (curve->GetApproximateLength() <= kShort * pair_->resolution && !curve->GetEdgeCurve(0)) {
+        touches.push_back(part[0]);
+        continue;
+      }
       if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)
         curve->Reverse();
       curves.push_back(std::move(curve));
