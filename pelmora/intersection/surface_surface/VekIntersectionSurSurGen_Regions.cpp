@@ -56,7 +56,13 @@ bool AreAlike(const VekSurSurPair& pair, const VekRegionPolygon polygons[2]) {
 
 // `isOfArea`: on the border of one.
 std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekSurSurPair>& pair,
-                                                      const VekFoldedSheets::Curve& nodes, bool isOfArea) {
+                                                      VekFoldedSheets::Curve nodes, bool isOfArea) {
+  for (VekCurveNode& node : nodes)
+    for (int k = 0; k < 4 && pair->ComputeGap(node.x) > pair->resolution; ++k) {
+      const double at = node.x[k];
+      node.x[k] = std::nextafter(at, -HUGE_VAL);  // a sheet may be torn where the line ends it
+      if (pair->ComputeGap(node.x) > pair->resolution) node.x[k] = at;
+    }
   const bool isOnBorder = isOfArea || pair->FindBorder(nodes.front().x, nodes.back().x) < 4;
   const int flag = isOnBorder ? VekIntersectionSurSurGen::CurveOnBorder : VekIntersectionSurSurGen::CurveMarched;
   return nodes.size() == 2 ? VekMakeLine(pair, nodes[0].x, nodes[1].x, flag) : VekMakeCurve(pair, nodes, flag);

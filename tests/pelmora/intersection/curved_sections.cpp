@@ -81,6 +81,9 @@ TEST(CurvedSections, EndAtSeamsLimitsAndPoles) {
     for (int j = 0; j < 4; ++j) bottom(i, j) = VekMathPoint(50 * i, (j < 2 ? -10 : 10) * i, j % 3 ? 0 : 10);
   VekSurface* const boat =
       m.factory->CreateNurbsSurface(MakeKnots(1, {0, 50}), MakeKnots(1, {0, 10, 30, 40}), 0, bottom, nullptr);
+  VekSurface* const wall = MakeBent(m, {{0, 0, 10}, {20, 0, 10}, {20, 0, 0}}, y, 0, 50);
+  VekSurface* const shell =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(1, wall, wall->GetLimits());
   const struct {
     const char* name;
     VekSurface *cutter, *sheet;
@@ -103,6 +106,7 @@ TEST(CurvedSections, EndAtSeamsLimitsAndPoles) {
        Vek2PI * 10},
       {"ball with a pole on an edge", ball, MakeBent(m, {o, {0, 0, 10}, {0, -10, 10}}, x, -20, 20), 2, VekPI * 10},
       {"pin through the tip of a cone", pin, tip, 2, kTiny * GetEllipse(std::sqrt(2), 1)},
+      {"shell along the edge at which it is torn", m.factory->CreatePlane(VekMathPlane({20, 0, 0}, x)), shell, 1, 50},
       {"boat along its keel, and up both sides of its stem", m.factory->CreatePlane(VekMathPlane(o, y)), boat, 3, 70},
   };
   for (const auto& c : cases)
