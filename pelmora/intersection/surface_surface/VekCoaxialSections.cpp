@@ -1,6 +1,7 @@
 #include "VekCoaxialSections.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <memory>
@@ -513,9 +514,11 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
   aside.Normalize();
   // A ring within which they dip so little is a contact, as in all sections.
   const auto isContact = [&](const VekMathPoint& place) {
-    constexpr double kDip = 0.125;  // in resolutions
-    const VekMathPoint inmost(0, place[1], 0);
-    return first->DistanceTo(inmost) + second->DistanceTo(inmost) <= kDip * pair.resolution;
+    constexpr double kDip = 0.125;                                       // in resolutions
+    return std::ranges::all_of(std::array{0., 0.5}, [&](double share) {  // a torus may reach the axis, too
+      const VekMathPoint within(share * place[0], place[1], 0);
+      return first->DistanceTo(within) + second->DistanceTo(within) <= kDip * pair.resolution;
+    });
   };
   VekCoaxialSections sections;
   for (const VekMathPoint& place : places) {

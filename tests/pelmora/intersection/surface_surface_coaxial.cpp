@@ -117,6 +117,16 @@ TEST(CoaxialSurfaces, MeetInAllTheirCircles) {
   EXPECT_GE(meetings, 60);
 }
 
+// A ring without a hole comes to its axis in one place, within the circle around it.
+TEST(CoaxialSurfaces, MeetInACircleAndItsCentre) {
+  const TestModel m;
+  VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(), 10, 0, Vek2PI, 10, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, ring, m.factory->CreatePlane(VekMathPlane()), VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 1);
+}
+
 // A rod with hundreds of ribs meets a pipe in two circles for each, and in one where the rib only touches it. A search
 // over both surfaces took seconds.
 TEST(CoaxialSurfaces, RibsMeetAPipeInWholeCircles) {
