@@ -231,6 +231,14 @@ TEST(CurvedSections, TouchTheWallsOfARoundedDuct) {
     contacts += length->GetLength();
   }
   EXPECT_NEAR(contacts, 4 * 2 * 20 * std::asin(13. / 20), 0.1);
+  // As a free form, the duct has patches shorter than a resolution where its edges begin. They are no level ground.
+  const VekSurLimits limits = duct->GetLimits();
+  VekSurface *const copy =
+                        VekMathNurbsBipar(duct, &limits, duct->GetToleranceObject()).ConvertToNurbsSurface(m.factory),
+                    *const plane = m.factory->CreatePlane(VekMathPlane({0, 0, 8}, VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> cut(
+      VekCreateIntersection(m.factory, m.newest, copy, plane, VekSkillRunNow));
+  EXPECT_EQ(cut->GetNumberOfCurves(), 2);
 }
 
 // A sheet is level where a pipe lies on it, but has a crease across that line, as it is bent farther on.
