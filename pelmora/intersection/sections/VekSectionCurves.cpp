@@ -373,6 +373,8 @@ bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve, double most) co
   const VekMathSetOfPointsND &points = *curve.GetConstructionPoints(),
                              &first = *curve.GetConstructionFirstDerivatives(),
                              &second = *curve.GetConstructionSecondDerivatives();
+  VekMathPoint last = pair_->EvalPoint(points[0]);
+  VekMathVector way;
   for (int i = 1; i < params->GetNumberOfPoints(); ++i) {
     const double h = (*params)[i][0] - (*params)[i - 1][0];
     for (const double share : {0.2, 0.5, 0.8}) {
@@ -381,6 +383,13 @@ bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve, double most) co
         x[k] = VekMathEvalHermiteQuintic(points[i - 1][k], h * first[i - 1][k], h * h * second[i - 1][k], points[i][k],
                                          h * first[i][k], h * h * second[i][k], share);
       if (pair_->ComputeGap(x) > most * pair_->resolution) return false;
+      // Arcs may run back where the speed of the parameters changes. On flat ground, that tells nothing.
+      constexpr double kBack = -0.9, kClear = 0.05;  // a cosine; a sine
+      const VekMathVector next = pair_->EvalPoint(x) - last;
+      if (way * next < kBack * way.Norm() * next.Norm() && next.Norm() > pair_->resolution &&
+          GetSine(heights_.FindPlace({x[onSurface_], x[onSurface_ + 1]})) > kClear)
+        return false;
+      way = next, last = last + next;
     }
   }
   return true;
