@@ -53,8 +53,46 @@ void VekSectionBySigns::FollowGround() {
       from = at, at = next->second;
       edges.erase(next);
     }
-    lines_.push_back({RegionBorder, true, places});
+    if (!AddSlit(places)) lines_.push_back({RegionBorder, true, places});
   }
+}
+
+// Ground without width, as between control points that lie in one place, is a line. `places`: around it.
+bool VekSectionBySigns::AddSlit(const std::vector<Place>& places) {
+  for (const size_t d : {0, 1}) {
+    Place ends[2] = {places[0], places[0]};
+    for (const size_t k : {0, 1})
+      for (const Place& x : places) ends[0][k] = std::min(ends[0][k], x[k]), ends[1][k] = std::max(ends[1][k], x[k]);
+    const double sides[2] = {ends[0][d], ends[1][d]};
+    if (!std::ranges::all_of(places, [&](Place x) {
+          Place other = x;
+          x[d] = sides[0], other[d] = sides[1];
+          return heights_.GetLengthOfSide(x, other) <= heights_.GetHair();
+        }))
+      continue;
+    double own[2], beyond[2] = {};  // heights
+    for (const int isHigh : {0, 1}) {
+      Place x = VekLerp(ends[0], ends[1], 0.5);
+      x[d] = sides[isHigh], own[isHigh] = std::abs(Eval(x));
+      constexpr double kStep = 0.4;  // pieces
+      while (std::abs(beyond[isHigh]) <= resolution_ && heights_.IsInside(x))
+        beyond[isHigh] = Eval(x), x[d] += isHigh ? kStep : -kStep;
+    }
+    ends[0][d] = ends[1][d] = sides[own[1] < own[0]];
+    if (std::max(std::abs(beyond[0]), std::abs(beyond[1])) <= resolution_ ||  // around an axis
+        heights_.GetLengthOfSide(ends[0], ends[1]) <= resolution_)
+      return false;
+    const auto isThere = [&](const Line& line) {
+      const auto getWay = [&](const Place& from, const Place& to) {
+        return heights_.GetLength(line.places.front(), from) + heights_.GetLength(line.places.back(), to);
+      };
+      return std::min(getWay(ends[0], ends[1]), getWay(ends[1], ends[0])) <= resolution_;
+    };
+    if (std::ranges::none_of(lines_, isThere))
+      lines_.push_back({beyond[0] * beyond[1] < 0 ? Crossing : Border, false, {ends[0], ends[1]}});
+    return true;
+  }
+  return false;
 }
 
 // Finds the places in which a border or a crease of the surface touches the plane, between stretches that lie there.

@@ -49,12 +49,14 @@ VekSurface* MakeSheet(const TestModel& m, const VekMathPoint& centre, const VekM
   return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
 }
 
-// A sheet with an edge along the middle one of three corners, extruded to both sides.
+// A folded sheet, extruded from its corners to both sides.
 VekSurface* MakeBent(const TestModel& m, const std::vector<VekMathPoint>& corners, const VekMathVector& way, double low,
                      double high) {
-  VekMathSetOfPoints poles(3);
-  for (int i = 0; i < 3; ++i) poles[i] = corners[static_cast<size_t>(i)];
-  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, poles, nullptr);
+  VekMathSetOfPoints poles(static_cast<int>(corners.size()));
+  std::vector<double> knots;
+  for (size_t i = 0; i < corners.size(); ++i)
+    poles[static_cast<int>(i)] = corners[i], knots.push_back(10 * static_cast<double>(i));
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   return m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(way), low, high);
 }
 
@@ -107,6 +109,8 @@ TEST(CurvedSections, EndAtSeamsLimitsAndPoles) {
       {"ball with a pole on an edge", ball, MakeBent(m, {o, {0, 0, 10}, {0, -10, 10}}, x, -20, 20), 2, VekPI * 10},
       {"pin through the tip of a cone", pin, tip, 2, kTiny * GetEllipse(std::sqrt(2), 1)},
       {"shell along the edge at which it is torn", m.factory->CreatePlane(VekMathPlane({20, 0, 0}, x)), shell, 1, 50},
+      {"wall along two control points that are one", m.factory->CreatePlane(VekMathPlane()),
+       MakeBent(m, {o - 10 * z, o, o, o + 10 * z}, y, 0, 50), 1, 50},
       {"boat along its keel, and up both sides of its stem", m.factory->CreatePlane(VekMathPlane(o, y)), boat, 3, 70},
   };
   for (const auto& c : cases)
