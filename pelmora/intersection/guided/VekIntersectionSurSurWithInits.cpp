@@ -110,16 +110,6 @@ int GetWay(VekIntersectionSign sign) {
   return isForwards ? 1 : isBackwards ? -1 : 0;
 }
 
-// Of two directions of the unknowns, as lengths in space.
-double ComputeCosine(const VekSurSurPair& pair, const double* a, const double* b) {
-  double dot = 0, square[2] = {};
-  for (int k = 0; k < 4; ++k) {
-    const double p = a[k] * pair.speed[k], q = b[k] * pair.speed[k];
-    dot += p * q, square[0] += p * p, square[1] += q * q;
-  }
-  return square[0] > 0 && square[1] > 0 ? dot / std::sqrt(square[0] * square[1]) : 0;
-}
-
 void Negate(double* tangent) {
   for (int k = 0; k < 4; ++k) tangent[k] = -tangent[k];
 }
@@ -166,7 +156,7 @@ bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* dire
       continue;
     double vector[4];
     track->GetVector(end, vector);
-    if (ComputeCosine(pair, vector, direction) * (end == 0 ? 1 : -1) > (isSingular ? kSameBranch : 0)) return true;
+    if (pair.ComputeCosine(vector, direction) * (end == 0 ? 1 : -1) > (isSingular ? kSameBranch : 0)) return true;
   }
   double position;
   if (isEnd || !pair.IsOnTrack(*track, x, &position)) return false;
@@ -174,7 +164,7 @@ bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* dire
   const int i = std::min(static_cast<int>(position), last - 1);
   double chord[4];
   for (int k = 0; k < 4; ++k) chord[k] = (*track)[i + 1][k] - (*track)[i][k];
-  return std::fabs(ComputeCosine(pair, chord, direction)) > kSameBranch;
+  return std::fabs(pair.ComputeCosine(chord, direction)) > kSameBranch;
 }
 
 // For each curve the ranks of the starts that may lie on it, or at its ends.
@@ -253,7 +243,7 @@ int VekIntersectionSurSurWithInits::ComputeTangents(size_t init, double* tangent
     double best = 0;
     int chosen = 0;
     for (int k = 0; k < n; ++k)
-      if (const double cosine = ComputeCosine(pair, tangents + 4 * k, given); std::fabs(cosine) > std::fabs(best))
+      if (const double cosine = pair.ComputeCosine(tangents + 4 * k, given); std::fabs(cosine) > std::fabs(best))
         best = cosine, chosen = k;
     std::copy_n(tangents + 4 * chosen, 4, tangents);
     n = 1;
@@ -556,7 +546,7 @@ void VekIntersectionSurSurWithInits::KeepBetweenInits() {
         if (!cut.x) return;
         track->GetVector(static_cast<int>(cut.position), near);
         if (pair.system->EvalTangent(cut.x, vector) != VekMathOK) std::copy_n(near, 4, vector);
-        if (ComputeCosine(pair, vector, near) < 0) Negate(vector);
+        if (pair.ComputeCosine(vector, near) < 0) Negate(vector);
         part->AddPointWithVector(cut.x, vector);
       };
       add(cuts[0]);

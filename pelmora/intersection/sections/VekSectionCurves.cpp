@@ -230,17 +230,10 @@ bool VekSectionCurves::TurnToBranch(const double* x, double* way) const {
   if (pair_->system->EvalTangents(x, count, tangents, 1) != VekMathOK ||
       pair_->system->GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::TwoTangents)
     return false;  // on level ground, rounding would tell some
-  double found[4], lengths[2] = {};
-  for (int k = 0; k < 4; ++k) lengths[0] += way[k] * way[k] * pair_->speed[k] * pair_->speed[k];
+  double found[4];
   for (int i = 0; i < count; ++i) {
     const double* const tangent = tangents + 4 * i;
-    double product = 0;
-    lengths[1] = 0;
-    for (int k = 0; k < 4; ++k) {
-      const double square = pair_->speed[k] * pair_->speed[k];
-      product += tangent[k] * way[k] * square, lengths[1] += tangent[k] * tangent[k] * square;
-    }
-    const double cosine = product / std::sqrt(lengths[0] * lengths[1]);
+    const double cosine = pair_->ComputeCosine(tangent, way);
     if (std::abs(cosine) <= most) continue;
     most = std::abs(cosine);
     for (int k = 0; k < 4; ++k) found[k] = std::copysign(1, cosine) * tangent[k];
@@ -253,16 +246,8 @@ bool VekSectionCurves::TurnToBranch(const double* x, double* way) const {
 // than the resolution.
 bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const double* to, const double* in) const {
   constexpr double kLeastCosine = 0.95;
-  double chord[4], square = 0;
-  for (int k = 0; k < 4; ++k) chord[k] = (to[k] - from[k]) * pair_->speed[k], square += chord[k] * chord[k];
-  return std::ranges::any_of(std::array{out, in}, [&](const double* way) {
-    double dot = 0, length = 0;
-    for (int k = 0; k < 4; ++k) {
-      const double part = way[k] * pair_->speed[k];
-      dot += part * chord[k], length += part * part;
-    }
-    return dot < kLeastCosine * std::sqrt(length * square);
-  });
+  const double chord[4] = {to[0] - from[0], to[1] - from[1], to[2] - from[2], to[3] - from[3]};
+  return std::min(pair_->ComputeCosine(chord, out), pair_->ComputeCosine(chord, in)) < kLeastCosine;
 }
 
 // With a place in the middle of each of these chords, given by their ends, that is long enough.
@@ -596,18 +581,10 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
     from = to;
     if (spline.x.size() < 2) continue;
     VekCurveNode first = MakeNode(spline, 0);
-    if (!nodes.empty()) {
-      const double* const before = nodes.back().first;
-      double dot = 0, squares[2] = {};
-      for (int k = 0; k < 4; ++k) {
-        const double a = before[k] * pair_->speed[k], b = first.first[k] * pair_->speed[k];
-        dot += a * b, squares[0] += a * a, squares[1] += b * b;
-      }
-      constexpr double kSmooth = 0.99;  // a cosine
-      if (dot < kSmooth * std::sqrt(squares[0] * squares[1])) {
-        finish();
-        if (corner) *corner = part[0];
-      }
+    constexpr double kSmooth = 0.99;  // a cosine
+    if (!nodes.empty() && pair_->ComputeCosine(nodes.back().first, first.first) < kSmooth) {
+      finish();
+      if (corner) *corner = part[0];
     }
     spline.start = nodes.empty() ? 0 : nodes.back().param;
     if (!nodes.empty() && line >= 0) nodes.pop_back();  // its direction is known exactly

@@ -75,7 +75,7 @@ bool LeadToEnd(const VekSurSurPair& pair, const double* x, const double* way, do
 std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPair& pair,
                                                                const VekMathSetOfPointsNDWithVectors& track) {
   constexpr double kBeside = 0.005;  // of the track: over such a way a curve that doesn't turn is nearly straight
-  constexpr double kTurn = 0.05;     // the sine of an angle
+  constexpr double kTurn = 0.99875;  // the cosine of an angle
   const int n = track.GetNumberOfPoints();
   std::vector<double> positions(static_cast<size_t>(n));
   for (int i = 1; i < n; ++i) {
@@ -84,14 +84,6 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPa
     positions[static_cast<size_t>(i)] = positions[static_cast<size_t>(i) - 1] + pair.ComputeLength(way);
   }
   const double near = kBeside * positions.back();
-  const auto getSine = [&](const double* a, const double* b) {
-    double dot = 0, squares[2] = {};
-    for (int k = 0; k < 4; ++k) {
-      const double square = pair.speed[k] * pair.speed[k];
-      dot += square * a[k] * b[k], squares[0] += square * a[k] * a[k], squares[1] += square * b[k] * b[k];
-    }
-    return dot > 0 ? std::sqrt(std::max(0., 1 - dot * dot / (squares[0] * squares[1]))) : 1;
-  };
   int kept[2] = {0, n - 1};
   double vectors[2][4];
   bool turns[2] = {};
@@ -109,7 +101,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPa
     if (!LeadToEnd(pair, x, way, near / pair.ComputeLength(way), end == 0, vectors[isLast])) continue;
     for (int i = 0; i <= ahead && !turns[isLast]; ++i) {
       track.GetVector(end + i * inwards, vector);
-      turns[isLast] = getSine(vector, vectors[isLast]) > kTurn;
+      turns[isLast] = !(pair.ComputeCosine(vector, vectors[isLast]) > kTurn);
     }
     if (turns[isLast]) kept[isLast] = end + (ahead + 1) * inwards;
   }

@@ -55,10 +55,8 @@ void VekIntersectionSurSurGen::GoOnBeyondTouch(VekSurSurResultCurve& curve, bool
   for (int k = 0; k < 4; ++k) y[k] = x[k] + step * tangent[k], offset -= tangent[k] * y[k];
   if (pair.system->SolveOnHyperPlane(pair.domain, tangent, offset, y) != VekMathOK || IsSingularPoint(y)) return;
   if (pair.IsOnBorder(pair.domain, y, pair.tolerance.Epsg())) return;
-  if (VekSurSurResultPoint* const start = StorePointSolution(y, PtBothWays, InitLoop)) {
+  if (VekSurSurResultPoint* const start = StorePointSolution(y, PtBothWays, InitLoop))
     MarchFlatCrossing(start, byPlace);
-    if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
-  }
 }
 
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but

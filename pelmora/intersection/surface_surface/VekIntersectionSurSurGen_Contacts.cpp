@@ -51,9 +51,7 @@ void VekIntersectionSurSurGen::MarchCrossingBeside(VekSurSurResultPoint* start, 
     // A long slim loop turns back only at its tips, where the surfaces are nearly parallel.
     if (!SeeFlatCrossing(x)) return;
     start->SetStatus(VekSurSurResultPoint::Fresh);
-    MarchFlatCrossing(start, byPlace);
-    if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
-    return;
+    return MarchFlatCrossing(start, byPlace);
   }
   // They cross so near the contact that the search takes all for one place, and the contact stands for the curves.
   start->SetStatus(VekSurSurResultPoint::Fresh);

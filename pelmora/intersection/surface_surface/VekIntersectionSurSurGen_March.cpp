@@ -349,7 +349,6 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
         state_->curves.erase(state_->curves.begin() + static_cast<std::ptrdiff_t>(known), state_->curves.end());
         start->SetStatus(VekSurSurResultPoint::Fresh);
         MarchFlatCrossing(start, marches.byPlace);
-        if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
         continue;
       }
       if (isFollowed || marches.FollowPatchLine(x)) continue;
@@ -385,10 +384,8 @@ void VekIntersectionSurSurGen::MarchBranchesBeside(const double* x, VekCurvesByP
     int doublings = 0;
     while (doublings <= kDoublings && !isCrossing(std::ldexp(away, doublings))) ++doublings;
     if (doublings > kDoublings) continue;
-    if (VekSurSurResultPoint* const start = StorePointSolution(y, PtBothWays, InitLoop)) {
+    if (VekSurSurResultPoint* const start = StorePointSolution(y, PtBothWays, InitLoop))
       MarchFlatCrossing(start, byPlace);
-      if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
-    }
   }
 }
 
@@ -413,6 +410,7 @@ void VekIntersectionSurSurGen::MarchFlatCrossing(VekSurSurResultPoint* start, Ve
   start->SetSingularPointType(VekFunctionIntersectionSurSur::Regular);
   if (n > 0) ReverseTangent(start, x, tangents);
   if (!IsCovered(start, false, &byPlace)) SingleComponentMarching(start, false, false);
+  if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
 }
 
 bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent, VekCurvesByPlace* byPlace) {

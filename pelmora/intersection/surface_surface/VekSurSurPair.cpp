@@ -349,6 +349,15 @@ double VekSurSurPair::ComputeLength(const double* step) const {
   return std::sqrt(first < second || std::isnan(second) ? second : first);  // in a pole, neither may hide the other
 }
 
+double VekSurSurPair::ComputeCosine(const double* a, const double* b) const {
+  double dot = 0, squares[2] = {};
+  for (int k = 0; k < 4; ++k) {
+    const double p = a[k] * speed[k], q = b[k] * speed[k];
+    dot += p * q, squares[0] += p * p, squares[1] += q * q;
+  }
+  return dot / std::sqrt(squares[0] * squares[1]);
+}
+
 double VekSurSurPair::GetLineBesidePole(int k, double border) const {
   constexpr double kBeside = 100, kMost = 0.01;  // in resolutions; of the width
   const double distance = TouchAtPole(k, border) ? HUGE_VAL : kBeside * resolution;

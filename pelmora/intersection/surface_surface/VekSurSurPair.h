@@ -86,6 +86,8 @@ class VekSurSurPair {
   double GetLineBeside(int k, double line, double length) const;
   // The length in space of a step in the unknowns, by the speeds of the parameters; the larger of both surfaces.
   double ComputeLength(const double* step) const;
+  // The cosine of the angle between two ways in the unknowns, as lengths. NaN where one has none.
+  double ComputeCosine(const double* a, const double* b) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
   VekMathIntervalND GetSmoothPart(const double* x) const;
   double GetWayFromLeap(int k) const;  // curves keep so far from a leap of an unknown

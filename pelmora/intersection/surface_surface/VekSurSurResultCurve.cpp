@@ -553,19 +553,11 @@ int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkT
   if ((atEnd ? checkTangent : checkInteriorTangent) && start->HasTangent()) {
     // Branches that cross at a singular place share it, not their directions.
     const int i = std::min(static_cast<int>(position), last - 1);
-    const double *a = (*track_)[i], *b = (*track_)[i + 1];
-    const auto getCosine = [&](const double* t) {
-      double dot = 0, square[2] = {};
-      for (int k = 0; k < 4; ++k) {
-        const double chord = (b[k] - a[k]) * pair_->speed[k], along = t[k] * pair_->speed[k];
-        dot += chord * along, square[0] += chord * chord, square[1] += along * along;
-      }
-      return dot / std::sqrt(square[0] * square[1]);
-    };
-    double own[4], tangents[4 * 3];
+    double own[4], chord[4], tangents[4 * 3];
+    for (int k = 0; k < 4; ++k) chord[k] = (*track_)[i + 1][k] - (*track_)[i][k];
     start->GetTangent(own);
     constexpr double kSameBranch = 0.95;
-    const double cosine = getCosine(own);
+    const double cosine = pair_->ComputeCosine(chord, own);
     const double wanted = !atEnd ? std::fabs(cosine) : position < 1 ? cosine : -cosine;
     if (atEnd && start->_Type == VekIntersectionSurSurGen::PtBothWays && std::fabs(cosine) > kSameBranch &&
         GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::EliminateInitWithTangentFlags") >=
@@ -579,7 +571,7 @@ int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkT
     int n = 0;
     if (start->_Type == VekIntersectionSurSurGen::PtBranchCopy) pair_->system->EvalTangents(x, n, tangents);
     for (int k = 0; k < n; ++k)
-      if (std::fabs(getCosine(tangents + 4 * k)) > std::fabs(cosine) + 1e-9) return 0;
+      if (std::fabs(pair_->ComputeCosine(chord, tangents + 4 * k)) > std::fabs(cosine) + 1e-9) return 0;
   }
   start->SetStatus(VekSurSurResultPoint::Covered);
   return 2;
