@@ -11,7 +11,6 @@
 #include "VekCurvesByPlace.h"
 #include "VekIsBesideContact.h"
 #include "VekMarchToPoles.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekPlacesInSpace.h"
 #include "VekSurSurState.h"
 #include "VekTrackTrimmer.h"
@@ -23,27 +22,6 @@ namespace {
 constexpr double kLeastSine = 1e-6;
 // Up to this sine of its angle with a border or crease, a curve runs along that.
 constexpr double kLeastSlope = 0.05;
-
-// A march may be lost on its way to a border at which the surfaces touch. Where it ran straight, the rest of the way is
-// known: leads such ends to the border.
-void GoStraightToContacts(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& marched) {
-  auto& track = dynamic_cast<VekMathSetOfPointsNDWithVectors&>(marched);
-  constexpr double kExact = 0.01, kLevel = 1e-9;  // in resolutions; of the vector
-  for (const bool isEnd : {false, true}) {
-    const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
-    double x[4], along[4], border[4], way = HUGE_VAL;
-    track.GetPointWithVector(at, x, along);
-    if (pair.system->IsInSingularNeighbourhood(x)) continue;
-    const double sense = isEnd ? 1 : -1, length = pair.ComputeLength(along);
-    for (int k = 0; k < 4; ++k)
-      if (!pair.RunsAlong(k, along, kLevel))
-        way = std::min(way, ((sense * along[k] > 0 ? part.GetMax(k) : part.GetMin(k)) - x[k]) / (sense * along[k]));
-    if (way * length <= pair.resolution || way == HUGE_VAL) continue;
-    for (int k = 0; k < 4; ++k) border[k] = std::clamp(x[k] + way * sense * along[k], part.GetMin(k), part.GetMax(k));
-    if (pair.MeetsBetween(x, border, kExact * pair.resolution) && pair.system->IsInSingularNeighbourhood(border))
-      track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
-  }
-}
 
 // Whether a march has been lost in its start, as rounding may do where branches cross.
 bool StaysInPlace(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
@@ -480,8 +458,6 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     attributes.SetIncomplete();
     tracks = VekMarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
   }
-  if (!oneWay && start->_InitType != InitDefault)
-    for (auto& track : tracks) GoStraightToContacts(pair, part, *track);
   if (isLost || mayStray) tracks = VekTrackTrimmer(*state_, part, kBesideContact).Trim(tracks);
   for (auto& track : tracks) {
     if (OnlyTouchesBorder(pair, part, *track) || (oneWay && StaysInPlace(pair, *track))) continue;
