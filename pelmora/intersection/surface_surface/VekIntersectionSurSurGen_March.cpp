@@ -409,32 +409,6 @@ bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool check
   return false;
 }
 
-// Where a curve touches a border from outside, rounding takes some of it for the border. It ends there for no reason:
-// neither in a corner, nor at a crease, nor where it leaves the border into the domain.
-static bool OnlyTouchesBorder(const VekSurSurPair& pair, const VekMathIntervalND& part,
-                              const VekMathSetOfPointsND& track) {
-  constexpr double kLongest = 1000;  // in resolutions
-  const int last = track.GetNumberOfPoints() - 1;
-  if (last < 1 || pair.EvalPoint(track[0]).DistanceTo(pair.EvalPoint(track[last])) > kLongest * pair.resolution)
-    return false;
-  for (int border = 0; border < 4; ++border)
-    for (const double value : {pair.domain.GetMin(border), pair.domain.GetMax(border)}) {
-      bool runsAlong = true;
-      for (int i = 0; i <= 2 * last && runsAlong; ++i) {
-        double x[4];  // also between the points: a short arc that a border cuts off has both of its ends there
-        pair.EvalOnTrack(track, 0.5 * i, x);
-        runsAlong = std::fabs(x[border] - value) * pair.speed[border] <= pair.exact;
-      }
-      if (!runsAlong) continue;
-      for (const double* const end : {track[0], track[last]}) {
-        bool hasReason = false;
-        for (int k = 0; k < 4; ++k) hasReason |= k != border && pair.IsOnBorder(part, k, end[k], pair.exact);
-        if (!hasReason && !pair.system->IsInSingularNeighbourhood(end)) return true;
-      }
-    }
-  return false;
-}
-
 void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) {
   CheckInterrupt();
   const VekSurSurPair& pair = *RequireWidePair();
@@ -460,7 +434,7 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   }
   if (isLost || mayStray) tracks = VekTrackTrimmer(*state_, part, kBesideContact).Trim(tracks);
   for (auto& track : tracks) {
-    if (OnlyTouchesBorder(pair, part, *track) || (oneWay && StaysInPlace(pair, *track))) continue;
+    if (oneWay && StaysInPlace(pair, *track)) continue;
     start->SetStatus(VekSurSurResultPoint::Done);
     VekTurnPoleEnds(pair, part, *track);
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
