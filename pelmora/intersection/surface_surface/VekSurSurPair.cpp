@@ -360,22 +360,7 @@ double VekSurSurPair::ComputeCosine(const double* a, const double* b) const {
 
 double VekSurSurPair::GetLineBesidePole(int k, double border) const {
   constexpr double kBeside = 100, kMost = 0.01;  // in resolutions; of the width
-  const double distance = TouchAtPole(k, border) ? HUGE_VAL : kBeside * resolution;
-  return features[k / 2].GetBesidePole(k % 2, border != domain.GetMin(k), distance, kMost);
-}
-
-// Whether the surfaces touch at a pole. Large ones then part so slowly that curves close to it look like contacts.
-bool VekSurSurPair::TouchAtPole(int k, double border) const {
-  constexpr double kLeastSine = 0.01;
-  const int side = k / 2, other = 1 - side;
-  double x[4];
-  for (int j = 0; j < 4; ++j) x[j] = 0.5 * (domain.GetMin(j) + domain.GetMax(j));
-  x[k] = border;
-  VekSurParam there;
-  VekMathVector normals[2];
-  return surface[other]->InvertPoint(EvalPoint(side, x), limits[other], there) &&
-         surface[other]->EvalNormal(there, normals[0]) && surface[side]->EvalNormal(CreateParam(side, x), normals[1]) &&
-         (normals[0] ^ normals[1]).Norm() <= kLeastSine;
+  return features[k / 2].GetBesidePole(k % 2, border != domain.GetMin(k), kBeside * resolution, kMost);
 }
 
 bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {

@@ -80,7 +80,6 @@ class VekSurSurPair {
   bool IsPole(int k, double value) const { return features[k / 2].IsPoleAt(k % 2, value); }
   // Inside a border that is one point: the value of a line so near that whatever leaves the point crosses it.
   double GetLineBesidePole(int k, double border) const;
-  bool TouchAtPole(int k, double border) const;
   // The value of a line so far beside another one: above it, or below for a length below 0. From a corner in which the
   // surface stands still, that is much farther than by the speed of the parameters.
   double GetLineBeside(int k, double line, double length) const;
