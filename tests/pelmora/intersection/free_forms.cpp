@@ -25,11 +25,11 @@ namespace {
 
 struct Model : FreeForms {
   // Bent about the z axis, and with a wave along it.
-  VekSurface* Tube(double radius, double x, double bend, double wave = 0) {
+  VekSurface* Tube(double radius, double x, double bend, double wave = 0, double seam = 0) {
     return MakeSplineSurface(
         factory,
         [=](double u, double v) {
-          const double angle = Vek2PI * u, y = -40 + 80 * v, r = radius + wave * std::sin(0.2 * y);
+          const double angle = Vek2PI * u + seam, y = -40 + 80 * v, r = radius + wave * std::sin(0.2 * y);
           return VekMathPoint(x + r * std::cos(angle) + bend * y * y, y, r * std::sin(angle));
         },
         radius * Vek2PI, 80, 40, 40);
@@ -86,6 +86,18 @@ TEST(TwoFreeForms, TubesTouchAlongOneLine) {
     }
 }
 
+// Waves part them at one end, where they cross in two lines. The contact goes on from there to the other end.
+TEST(TwoFreeForms, TubesTouchUpToWhereTheyCross) {
+  constexpr double kRadius = 2.31438, kBend = 1e-3, kWave = 5e-4, kSeam = 0.3;
+  for (const bool isExchanged : {false, true}) {
+    Model m;
+    const Answer answer = Meet(m, m.Tube(5, 0, kBend, 0, kSeam),
+                               m.Tube(kRadius, 5 + kRadius - 5e-5, kBend, kWave, kSeam), {}, isExchanged);
+    ASSERT_EQ(answer.lengths.size(), 3U);
+    EXPECT_NEAR(answer.lengths[0] + answer.lengths[2], 80 + 2 * kBend * kBend * 2 * std::pow(40, 3) / 3, 0.01);
+  }
+}
+
 // So slowly that there are places of contact all around.
 TEST(TwoFreeForms, PartSlowlyFromACommonPole) {
   for (const bool isExchanged : {false, true}) {
@@ -134,6 +146,21 @@ TEST(TwoFreeForms, CurvesGoOnBehindAPole) {
     ASSERT_EQ(whole.lengths.size(), 2U);
     ASSERT_EQ(reaching.lengths.size(), 2U);
     for (const size_t i : {0, 1}) EXPECT_NEAR(reaching.lengths[i], whole.lengths[i], 2e-3);
+  }
+}
+
+// A march there goes half way round the pole, and on.
+TEST(TwoFreeForms, ACurveThatMissesAPoleByAHairEndsInIt) {
+  for (const bool isExchanged : {false, true}) {
+    Model m;
+    VekSurface* const blade = MakeSplineSurface(
+        m.factory,
+        [](double u, double v) {
+          const double y = -20 + 40 * u, z = -5 + 20 * v, x = 2e-4 + 1.25e-3 * y * y + 0.11 * (z - 10);
+          return VekMathPoint(-0.15 * x + 0.99 * y, -0.99 * x - 0.15 * y, z);
+        },
+        40, 20);
+    EXPECT_EQ(Meet(m, m.Dome(10), blade, {}, isExchanged).lengths.size(), 2U);
   }
 }
 
