@@ -519,9 +519,14 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
   const double own = EvalWeighted(x);
   if (std::abs(own) <= noise_) return true;
   if (!GetSteps(x, way, along, across)) return false;
-  const auto move = [&](double s) {  // it may lie on the border
-    return Place{std::clamp(x[0] + s * across[0], 0., static_cast<double>(pieces_[0].size())),
-                 std::clamp(x[1] + s * across[1], 0., static_cast<double>(pieces_[1].size()))};
+  const Place ends{static_cast<double>(pieces_[0].size()), static_cast<double>(pieces_[1].size())};
+  const auto move = [&](double s) {  // up to the border: along that it would come to other lines
+    constexpr double kRounding = 1e-6;
+    for (const size_t d : {0, 1})
+      if (const double way = s * across[d], room = way > 0 ? ends[d] - x[d] : x[d];
+          std::abs(way) > room && std::abs(across[d]) > kRounding * std::abs(across[1 - d]))
+        s *= room / std::abs(way);
+    return Place{std::clamp(x[0] + s * across[0], 0., ends[0]), std::clamp(x[1] + s * across[1], 0., ends[1])};
   };
   const auto eval = [&](double s) {  // 0 where the side is unclear
     const double height = EvalWeighted(move(s));
