@@ -100,12 +100,13 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
   const size_t f = static_cast<size_t>(fixed), a = 1 - f;
   Place x;
   x[f] = line;
-  const auto getHeight = [&](double at) {
-    x[a] = at;
+  const auto getHeight = [&](double at) {  // beyond its ends the border leads back
+    x[a] = at > end_[a] ? 2 * end_[a] - at : std::abs(at);
     return Eval(x);
   };
   const auto add = [&](double at) {
-    x[a] = at;
+    constexpr double kBeside = 1e-6;  // of a piece: so near to its end, it is that
+    x[a] = std::abs(at - std::round(at)) < kBeside ? std::round(at) : at;
     if (!IsOnStretch(x) && !IsOnGround(x) && OnlyTouches(x)) lines_.push_back({Touch, false, {x}});
   };
   constexpr int kSteps = 16;  // in each piece
@@ -122,19 +123,20 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
       return std::adjacent_find(row, row + n + 1, [&](double a, double b) { return side * (b - a) <= slack; }) ==
              row + n + 1;
     };
-    const int steps = grows(1) || grows(-1) ? 1 : kSteps;  // it may turn where the piece begins
-    double last = 0, here = getHeight(i == 0 ? 0 : i - 1. / kSteps);
-    for (int k = 0; k < steps; ++k) {
-      last = here, here = getHeight(i + static_cast<double>(k) / kSteps);
-      const double at = i + static_cast<double>(k) / kSteps, gap = 1. / kSteps, next = getHeight(at + gap);
+    constexpr double kGap = 1. / kSteps;
+    const int stride = grows(1) || grows(-1) ? kSteps : 1;  // it may turn where the piece begins, or the border ends
+    double last = 0, here = 0, next = 0;
+    for (int k = 0; k < kSteps + (i + 1 == end_[a]); k += stride) {
+      const double at = i + k * kGap;
+      const bool isNext = k > 0 && stride == 1;
+      last = isNext ? here : getHeight(at - kGap), here = isNext ? next : getHeight(at), next = getHeight(at + kGap);
       const double side = last + next > 0 ? 1 : -1;
-      if (at == 0 || side * last < std::max(side * here, 0.) || side * next <= std::max(side * here, 0.)) continue;
-      const double lowest = VekFindPeak([&](double s) { return -side * getHeight(s); }, at - gap, at + gap, 40);
+      if (side * last < std::max(side * here, 0.) || side * next <= std::max(side * here, 0.)) continue;
+      const double lowest = VekFindPeak([&](double s) { return -side * getHeight(s); }, std::max(at - kGap, 0.),
+                                        std::min(at + kGap, end_[a]), 40);
       if (side * getHeight(lowest) >= -heights_.GetDip()) add(lowest);  // else it passes twice
     }
   }
-  if (fixed == 0)  // a corner belongs to two borders
-    for (const double end : {0., end_[a]}) add(end);
 }
 
 void VekSectionBySigns::AddStretch(const Stretch& stretch) {
