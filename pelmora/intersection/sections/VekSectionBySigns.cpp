@@ -345,8 +345,14 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
       if (const std::optional<Place> saddle = FindSaddle(shape, b, lengths, isLeast)) {
         const Place x{std::lerp(cell.low[0], cell.high[0], (*saddle)[0]),
                       std::lerp(cell.low[1], cell.high[1], (*saddle)[1])};
+        // From a corner of the surface the lines may all lead out of it.
+        constexpr double kBlur = 0.1;  // of the distance there, which the weights change beside it
+        const bool isCorner = (x[0] == 0 || x[0] == end_[0]) && (x[1] == 0 || x[1] == end_[1]);
+        const double own = b[(x[0] == 0 ? 0 : p * row) + (x[1] == 0 ? 0 : q)],
+                     blur = 2 * noise_ + kBlur * std::abs(own);
+        const bool leadsIn = !isCorner || (shape.low < own - blur && shape.high > own + blur);
         Place along, across;
-        if (heights_.GetSteps(x, {1, 0}, along, across)) saddles_.push_back(x);  // else it is a pole
+        if (leadsIn && heights_.GetSteps(x, {1, 0}, along, across)) saddles_.push_back(x);  // else it is a pole
         return;
       }
     if (isLeast) return addValley();  // its coefficients may be farther off than itself
