@@ -169,7 +169,7 @@ class Reader {
     if (!VekSectionFaces(pair, cutter_, section, curves).Make(found.faces, lines, places)) return false;
     std::ranges::move(MakeCurves(lines, heights, kBeside * pair->resolution, curves, places),
                       std::back_inserter(found.curves));
-    for (const VekSectionCurves::Place& place : places) found.places.push_back(GetUnknowns(*pair, curves, place));
+    for (const VekSectionCurves::Place& place : places) curves.GetUnknowns(place, found.places.emplace_back().data());
     return !curves.IsLost();
   }
 
@@ -195,18 +195,6 @@ class Reader {
     for (const VekCrease& crease : pair.creases)
       if (crease.k / 2 != cutter_) creases.push_back({crease.k % 2, crease.value});
     return VekSectionBySigns(*pair.surface[1 - cutter_], limits, shape, pair.resolution, cutsBorders_, creases);
-  }
-
-  Section::Unknowns GetUnknowns(const VekSurSurPair& pair, const VekSectionCurves& curves,
-                                const VekSectionCurves::Place& place) const {
-    Section::Unknowns x;
-    curves.GetUnknowns(place, x.data());
-    const int k = 2 * cutter_;
-    double &angle = x[static_cast<size_t>(k)], along = x[static_cast<size_t>(k + 1)];
-    for (const double border : {pair.domain.GetMin(k + 1), pair.domain.GetMax(k + 1)})
-      if (pair.IsPole(k + 1, border) && std::abs(along - border) * pair.speed[k + 1] <= pair.resolution)
-        angle = std::clamp(angle, pair.domain.GetMin(k), pair.domain.GetMax(k));  // it has any longitude
-    return x;
   }
 
   const int cutter_;
@@ -253,15 +241,20 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   for (auto& curve : section.curves)
     if ((box.IsEmpty() || ComesInto(box, *curve)) && (state_->searchesLoops || EndsOnBorder(pair, *curve)))
       store(curve);
-  for (const Section::Unknowns& place : section.places) {
-    const double* const x = place.data();
+  for (Section::Unknowns& place : section.places) {
+    // The limits may leave a part of a flat spot, or another longitude of a pole.
+    double *const x = place.data(), inside[4];
+    pair.domain.MinSquareDistance(x, inside);
+    if (pair.ComputeGap(inside) <= pair.resolution)
+      std::copy_n(inside, 4, x);
+    else if (!pair.IsInside(cutter, x, pair.resolution) && !pair.Move(cutter, inside + 2 * cutter, x))
+      continue;
     const VekMathPoint at = pair.EvalPoint(x);
     bool isTold = false;
     told.VisitNear(at, beside, [&](size_t i) { isTold = isTold || toldPoints[i].DistanceTo(at) <= beside; });
     const bool isOnBorder =
         std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int k) { return pair.IsOnBorder(k, x[k]); });
-    if (isTold || !pair.IsInside(cutter, x, pair.resolution) || !(state_->searchesLoops || isOnBorder) ||
-        !(box.IsEmpty() || box.IsContaining(at, pair.resolution)))
+    if (isTold || !(state_->searchesLoops || isOnBorder) || !(box.IsEmpty() || box.IsContaining(at, pair.resolution)))
       continue;
     tell(at), StorePointSolution(x, PtPlain, isOnBorder ? InitBorderSurface : InitLoop);
   }
