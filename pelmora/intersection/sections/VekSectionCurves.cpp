@@ -258,8 +258,7 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
     const Place &from = places[chords[k] - 1], &to = places[chords[k]];
     const double length = heights_.GetLength(from, to);
     Place x = heights_.FindPlace(VekLerp(heights_.GetParams(from), heights_.GetParams(to), 0.5));
-    if (length > pair_->resolution && heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length) &&
-        std::max(heights_.GetLength(from, x), heights_.GetLength(x, to)) < length)  // else it lies on another line
+    if (length > pair_->resolution && heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length))
       finer.insert(finer.begin() + static_cast<long>(chords[k]), x);
   }
   return finer;
@@ -268,7 +267,7 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
-  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.01, kUsualSpeed = 4;
+  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.01, kUsualSpeed = 4, kStill = 1e-9;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   bool isDoubtful = false;
   double last[4] = {};        // the way from the place before
@@ -298,27 +297,28 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
             : cutter.GetNormal(at);
     const double g[2] = {d[0] * normal, d[1] * normal};
     const VekMathVector along = d[1] * g[0] - d[0] * g[1];
-    const double length = along.Norm(), area = (d[0] ^ d[1]).Norm(), speed = std::max(d[0] * d[0], d[1] * d[1]);
+    const double squares[2] = {d[0] * d[0], d[1] * d[1]}, speed = std::max(squares[0], squares[1]);
+    double length = along.Norm(), area = (d[0] ^ d[1]).Norm();
     // Near the tip of a long cone, an angle is no length as it is at the other end.
     const auto isSlow = [&](int k, double here) { return pair_->speed[k] > kUsualSpeed * std::max(here, 1.); };
     isDoubtful |= !isFlat && (isSlow(onSurface_, d[0].Norm()) || isSlow(onSurface_ + 1, d[1].Norm()) ||
                               isSlow(onCutter_, limits_.GetMap().GetSpeedAround(at)));
     double *const x = unknowns[i].data(), way[4], square = 0;
-    constexpr double kStill = 1e-9;
-    if (area <= kStill * speed || speed == 0) {  // in a pole, or where control points lie in one place
-      goOn(i, way);
-      isDoubtful |= std::min(d[0] * d[0], d[1] * d[1]) > kStill * speed;  // where two sides meet in one direction
-    } else {
+    const bool isStill = area <= kStill * speed || speed == 0,  // in a pole, or where control points lie in one place
+        isCorner = isStill && std::min(squares[0], squares[1]) > kStill * speed;
+    // Where two sides meet in one direction, a line stands still in space, but not in the parameters.
+    if (isCorner) length = std::hypot(g[0], g[1]), area = std::sqrt(speed);
+    goOn(i, way);
+    isDoubtful |= isCorner;
+    if (!isStill || (isCorner && length > kLeastSine * area)) {
       isDoubtful |= length < kClear * area;
       const bool isClear = length > kLeastSine * area;
       if (!isClear && !isBesideCrossing(i)) return nullptr;
       if (!isClear && !(length > kLeastBesideCrossing * area)) {
-        goOn(i, way);
         if (!TurnToBranch(x, way)) return nullptr;
         track->AddPointWithVector(x, way);
         continue;
       }
-      goOn(i, way);
       const double sense = -g[1] * way[onSurface_] + g[0] * way[onSurface_ + 1] < 0 ? -1 : 1;
       way[onSurface_] = -sense * g[1] / length, way[onSurface_ + 1] = sense * g[0] / length;
       const VekCutterMap::Motion motion{at, along * (sense / length), {}};

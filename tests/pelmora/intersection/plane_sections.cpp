@@ -28,6 +28,7 @@
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSurLimits.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -787,31 +788,56 @@ TEST(PlaneSections, OfImportedSolidsAreThoseOfTheSolids) {
 }
 
 // A disc of one patch has no normal in its corners: where two sides meet there, they have one direction.
-TEST(PlaneSections, EndInTheCornersOfADisc) {
+TEST(PlaneSections, MeetDiscsInTheirCornersAndBesideThem) {
   const TestModel m;
-  for (const double radius : {1709., 2400., 12000.}) {
-    SCOPED_TRACE(radius);
-    const double h = std::sqrt(0.5) * radius,
-                 weights[] = {1, h / radius, 1, h / radius, 1, h / radius, 1, h / radius, 1};
+  struct Case {
+    const char* name;
+    double radius, behind;  // the angle from a corner of the disc to a place of its rim
+    double pipe, slope;     // a pipe that touches it there from inside, or a wall that begins there, at an angle to it
+    double moved;           // outwards
+    int points, curves;
+    double length;
+  };
+  const Case cases[] = {
+      {"wall through the centre", 1709, 0, 0, VekPIBY2, 0, 0, 1, 2 * 1709.},
+      {"wall through the centre of a large disc", 12000, 0, 0, VekPIBY2, 0, 0, 1, 2 * 12000.},
+      {"wall along the rim", 1000, 0, 0, 0.02, 0, 0, 1, 2000 * std::sin(0.02)},
+      {"wall that touches a corner", 3000, 0, 0, 0, 0, 1, 0, 0},
+      {"wall that touches the rim beside a corner", 3000, 0.003, 0, 0, 0, 1, 0, 0},
+      {"wall that cuts a corner off", 2000, 0, 0, 0, -1e-5, 0, 1, 0.2},
+      {"wall that cuts less off", 4000, 0, 0, 0, -1e-5, 1, 0, 0},
+      {"pipe in a corner", 2000, 0, 500, 0, 0, 0, 2, 500 * Vek2PI},  // and cut at its seam
+      {"pipe at the rim", 5000, 0.5, 500, 0, 0, 0, 1, 500 * Vek2PI},
+      {"pipe that looks out of the disc", 500, -0.2, 250, 0, 1e-5, 0, 2, 250 * Vek2PI - 0.2},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    const double h = std::sqrt(0.5), weights[] = {1, h, 1, h, 1, h, 1, h, 1}, angle = VekPI / 4 + c.behind;
     VekMathGridOfPoints poles(3, 3);
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) {
-        const double far = i == 1 || j == 1 ? 2 * h : h;
+        const double far = (i == 1 || j == 1 ? 2 * h : h) * c.radius;
         poles(i, j) = VekMathPoint((i - 1) * far, (j - 1) * far, 0);
       }
     VekSurface* const disc =
-        m.factory->CreateNurbsSurface(MakeKnots(2, {0, radius}), MakeKnots(2, {0, radius}), 1, poles, weights);
-    const VekMathPoint corner(-h, h, 0);
-    VekPlane* const wall = m.factory->CreatePlane(
-        VekMathPlane(corner, VekMathVector(std::sqrt(0.5), -std::sqrt(0.5), 0), VekMathVector(0, 0, 1)));
+        m.factory->CreateNurbsSurface(MakeKnots(2, {0, c.radius}), MakeKnots(2, {0, c.radius}), 1, poles, weights);
+    constexpr double kRounding = 1e-8;
+    const VekMathVector out(std::cos(angle), std::sin(angle), 0), x(1, 0, 0), y(0, 1, -kRounding), z(0, kRounding, 1);
+    const VekMathPoint place = VekMathPoint() + out * (c.radius + c.moved - c.pipe);
+    VekSurface* tool = m.factory->CreatePlane(
+        VekMathPlane(place, VekMathVector(-std::sin(angle + c.slope), std::cos(angle + c.slope), 0), z));
+    tool->SetLimits(VekSurLimits(0, -100, 3 * c.radius, 100, tool->GetParamReference()));
+    if (c.pipe > 0) tool = m.factory->CreateCylinder(VekMathAxis(place, x, y, z), c.pipe, 0, 100, 0, Vek2PI);
     const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, disc, wall, VekSkillRunNow));
+        VekCreateIntersection(m.factory, m.newest, disc, tool, VekSkillRunNow));
     double length = 0;
     while (op->NextCurve()) {
       const VekEdgeCurve* const edge = op->GetEdgeCurve();
       ASSERT_TRUE(edge);
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
     }
-    EXPECT_NEAR(length, 2 * radius, 0.01);
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    EXPECT_NEAR(length, c.length, 0.02);
   }
 }
