@@ -346,9 +346,13 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   const double usual = sorted[sorted.size() / 2];
   double low = 0, even = 0;  // the length of what keeps to one height; the ends may rise or dip from it
   for (size_t i = 1; i < places.size(); ++i) {
-    const double length = ranks[i] - ranks[i - 1], last = rises[i - 1], next = rises[i];
-    if (std::max(last, next) <= least + kLow * most) low += length;
-    if (std::max(std::abs(last - usual), std::abs(next - usual)) <= kLow * most) even += length;
+    constexpr int kParts = 8;  // of a step, which may be long
+    const double length = (ranks[i] - ranks[i - 1]) / kParts;
+    for (double k = 0.5; k < kParts; ++k) {
+      const double rise = GetHeight(heights_.GetBetween(places[i - 1], places[i], k / kParts));
+      if (rise <= least + kLow * most) low += length;
+      if (std::abs(rise - usual) <= kLow * most) even += length;
+    }
   }
   const auto leaves = [](End end) { return end == Parted || end == Lost; };
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
