@@ -467,6 +467,16 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
   return true;
 }
 
+bool VekHeightPatches::IsLowerBeside(const Place& x, int fixed) const {
+  const double own = Eval(x), side = own < 0 ? -1 : 1;
+  Place along, across;
+  if (!GetSteps(x, {static_cast<double>(fixed), 1. - fixed}, along, across)) return false;
+  double least = HUGE_VAL;
+  for (const double s : {-GetNarrow(), GetNarrow()})
+    if (const Place there = GoOn(x, across, s); IsInside(there)) least = std::min(least, side * Eval(there));
+  return least >= 0 && least < std::abs(own) - GetDip();
+}
+
 VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span<const Place> ways, double times,
                                                        double level) const {
   constexpr double kGrowth = 1.05;

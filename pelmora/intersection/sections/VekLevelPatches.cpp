@@ -82,7 +82,9 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
             if (row == 0) low = std::min(low, height), high = std::max(high, height);
           }
         }
-        if (high - low <= same && most <= resolution_ && !(isEnd && isPole(fixed, line)))
+        const Place middle{fixed == 0 ? line : i + 0.5, fixed == 0 ? j + 0.5 : line};
+        if (high - low <= same && most <= resolution_ && !(isEnd && isPole(fixed, line)) &&
+            !heights.IsLowerBeside(middle, fixed))
           levels[0].push_back(0.5 * (low + high));
       }
     }
@@ -205,19 +207,6 @@ std::vector<VekLevelPatches::Place> VekLevelPatches::FindNearPlane(int fixed, do
     halve(b, i, i + 1);
   }
   return near;
-}
-
-// Whether the surface comes nearer to the plane clearly beside a place of a line, without passing it: then that is
-// where they meet.
-bool VekLevelPatches::IsLowerBeside(const Place& x, int fixed) const {
-  const double own = heights_.Eval(x), side = own < 0 ? -1 : 1;
-  Place along, across;
-  if (!heights_.GetSteps(x, {static_cast<double>(fixed), 1. - fixed}, along, across)) return false;
-  double least = HUGE_VAL;
-  for (const double s : {-heights_.GetNarrow(), heights_.GetNarrow()})
-    if (const Place there = heights_.GoOn(x, across, s); heights_.IsInside(there))
-      least = std::min(least, side * heights_.Eval(there));
-  return least >= 0 && least < std::abs(own) - heights_.GetDip();
 }
 
 // The part of such a stretch that lies in the plane. None where the line only meets the plane: then it leaves it
@@ -345,8 +334,8 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
              return !heights_.IsInside(there) || std::abs(heights_.Eval(there)) > resolution_;
            });
   };
-  return (isNarrow(0.31) || isNarrow(0.69)) && !IsLowerBeside(go(0.31), stretch.fixed) &&
-         !IsLowerBeside(go(0.69), stretch.fixed);
+  return (isNarrow(0.31) || isNarrow(0.69)) && !heights_.IsLowerBeside(go(0.31), stretch.fixed) &&
+         !heights_.IsLowerBeside(go(0.69), stretch.fixed);
 }
 
 // Whether a side is low only because it is slim: the line leads away from the plane behind it, and along it as there.
@@ -414,7 +403,8 @@ void VekLevelPatches::FindLevelSides() {
     const int line = fixed == 0 ? i[inside] + 1 - inside : j[inside] + 1 - inside,
               piece = fixed == 0 ? j[inside] : i[inside];
     const auto isLower = [&](double share) {
-      return IsLowerBeside(fixed == 0 ? Place{i[1] + 0., j[1] + share} : Place{i[1] + share, j[1] + 0.}, fixed);
+      return heights_.IsLowerBeside(fixed == 0 ? Place{i[1] + 0., j[1] + share} : Place{i[1] + share, j[1] + 0.},
+                                    fixed);
     };
     const bool isTyped = isBorder && IsOnBorder(fixed, line, piece);
     if (most > typed && !isTyped && !IsGround(i[0], j[0]) && !IsGround(i[1], j[1])) return;

@@ -52,7 +52,6 @@ class VekLevelPatches {
   double GetSpread(int i, int j) const;                            // of the distance
   std::vector<Place> FindNearPlane(int fixed, double line) const;  // from low to high
   std::optional<Stretch> FindStretch(int fixed, double line, double low, double high) const;
-  bool IsLowerBeside(const Place& x, int fixed) const;
   bool IsNarrow(const Stretch& stretch) const;
   bool IsOnCrest(int fixed, int line, int piece, double hair) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
