@@ -56,7 +56,7 @@ bool EndsOnBorder(const VekSurSurPair& pair, VekSurSurResultCurve& curve) {
                              [&](int k) { return pair.IsOnBorder(k, ends[0][k]) || pair.IsOnBorder(k, ends[1][k]); });
 }
 
-// The part of an endless surface that the one that cuts reaches.
+// The part of a long surface that the one that cuts reaches.
 VekSurLimits GetReachedPart(const VekSurSurPair& pair, int cutter) {
   const VekSurface& surface = *pair.surface[1 - cutter];
   VekMathBox reached;
@@ -160,7 +160,7 @@ class Reader {
 
   // Adds what both share in a part. False where a march tells more.
   bool Add(const Pair& pair, Section& found) const {
-    const VekSectionBySigns section = Read(*pair, pair->limits[1 - cutter_]);
+    const VekSectionBySigns section = Read(*pair);
     const VekHeightPatches& heights = section.GetHeights();
     if (!heights.IsKnown()) return false;
     const VekSectionCurves curves(pair, cutter_, section);
@@ -175,7 +175,7 @@ class Reader {
 
   // Adds all curves, also those beyond the limits of an endless surface.
   bool AddWide(const Pair& pair, Curves& found) const {
-    const VekSectionBySigns section = Read(*pair, GetReachedPart(*pair, cutter_));
+    const VekSectionBySigns section = Read(*pair);
     std::vector<VekSectionCurves::Place> places;
     if (!section.GetHeights().IsKnown()) return false;
     std::ranges::move(MakeCurves(section.GetLines(), section.GetHeights(), kBeside * pair->resolution,
@@ -185,7 +185,7 @@ class Reader {
   }
 
  private:
-  VekSectionBySigns Read(const VekSurSurPair& pair, const VekSurLimits& limits) const {
+  VekSectionBySigns Read(const VekSurSurPair& pair) const {
     const VekSurface& cutter = *pair.surface[cutter_];
     VekCuttingSurface shape = *VekCuttingSurface::Make(cutter);
     if (FindTipInside(pair, cutter_)) shape.TakeOtherHalf();
@@ -194,7 +194,8 @@ class Reader {
     std::vector<VekCrease> creases;
     for (const VekCrease& crease : pair.creases)
       if (crease.k / 2 != cutter_) creases.push_back({crease.k % 2, crease.value});
-    return VekSectionBySigns(*pair.surface[1 - cutter_], limits, shape, pair.resolution, cutsBorders_, creases);
+    return VekSectionBySigns(*pair.surface[1 - cutter_], GetReachedPart(pair, cutter_), shape, pair.resolution,
+                             cutsBorders_, creases);
   }
 
   const int cutter_;
