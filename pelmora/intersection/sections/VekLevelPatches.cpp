@@ -30,7 +30,9 @@ void VekLevelPatches::FindGround() {
   for (const int d : {0, 1}) n_[d] = static_cast<int>(heights_.GetPieces(d).size());
   patches_.clear();
   ranks_.assign(static_cast<size_t>(n_[0]) * static_cast<size_t>(n_[1]), -1), isGround_.assign(ranks_.size(), 0);
-  for (const auto& [i, j] : heights_.FindPatchesAtPlane()) {
+  near_ = heights_.FindPatchesAtPlane();
+  std::ranges::sort(near_);
+  for (const auto& [i, j] : near_) {
     ranks_[GetRank(i, j)] = static_cast<int>(patches_.size() / size_);
     const double* const b = heights_.Get(i, j);
     for (size_t k = 0; k < size_; ++k) patches_.push_back(std::abs(b[k]) <= heights_.GetNoise() ? 0 : b[k]);
@@ -59,35 +61,33 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
     x[f] = y[f] = line, x[a] = 0, y[a] = n_[a];
     return heights.GetLengthOfSide(x, y) <= resolution_;
   };
-  for (int i = 0; i < n_[0]; ++i)
-    for (int j = 0; j < n_[1]; ++j) {
-      if (!IsNear(i, j)) continue;
-      const auto [lowest, highest] = heights.GetBounds(i, j);
-      if (std::max(-lowest, highest) <= resolution_) {  // all of it, as also a slim part of a crest is
-        if (highest - lowest <= same) levels[1].push_back(0.5 * (lowest + highest));
-        continue;
-      }
-      for (const auto& [fixed, isHigh] : {std::pair(0, false), {0, true}, {1, false}, {1, true}}) {
-        const int line = (fixed == 0 ? i : j) + isHigh;
-        const bool isEnd = line == 0 || line == n_[fixed];
-        // As many rows must be near the plane, and the first one is level.
-        const int rows = isEnd && !heights.IsClosed(fixed) ? 1 : degree_[fixed];
-        double low = HUGE_VAL, high = -HUGE_VAL, most = 0;
-        for (int row = 0; row < rows && high - low <= same && most <= resolution_; ++row) {
-          int step = 0;
-          const double* const b = GetRow(i, j, fixed, isHigh, row, step);
-          for (int k = 0; k <= degree_[1 - fixed]; ++k) {
-            const double height = b[k * step] / heights.GetWeight(i, j, static_cast<size_t>(b + k * step - Get(i, j)));
-            most = std::max(most, std::abs(height));
-            if (row == 0) low = std::min(low, height), high = std::max(high, height);
-          }
-        }
-        const Place middle{fixed == 0 ? line : i + 0.5, fixed == 0 ? j + 0.5 : line};
-        if (high - low <= same && most <= resolution_ && !(isEnd && isPole(fixed, line)) &&
-            !heights.IsLowerBeside(middle, fixed))
-          levels[0].push_back(0.5 * (low + high));
-      }
+  for (const auto& [i, j] : near_) {
+    const auto [lowest, highest] = heights.GetBounds(i, j);
+    if (std::max(-lowest, highest) <= resolution_) {  // all of it, as also a slim part of a crest is
+      if (highest - lowest <= same) levels[1].push_back(0.5 * (lowest + highest));
+      continue;
     }
+    for (const auto& [fixed, isHigh] : {std::pair(0, false), {0, true}, {1, false}, {1, true}}) {
+      const int line = (fixed == 0 ? i : j) + isHigh;
+      const bool isEnd = line == 0 || line == n_[fixed];
+      // As many rows must be near the plane, and the first one is level.
+      const int rows = isEnd && !heights.IsClosed(fixed) ? 1 : degree_[fixed];
+      double low = HUGE_VAL, high = -HUGE_VAL, most = 0;
+      for (int row = 0; row < rows && high - low <= same && most <= resolution_; ++row) {
+        int step = 0;
+        const double* const b = GetRow(i, j, fixed, isHigh, row, step);
+        for (int k = 0; k <= degree_[1 - fixed]; ++k) {
+          const double height = b[k * step] / heights.GetWeight(i, j, static_cast<size_t>(b + k * step - Get(i, j)));
+          most = std::max(most, std::abs(height));
+          if (row == 0) low = std::min(low, height), high = std::max(high, height);
+        }
+      }
+      const Place middle{fixed == 0 ? line : i + 0.5, fixed == 0 ? j + 0.5 : line};
+      if (high - low <= same && most <= resolution_ && !(isEnd && isPole(fixed, line)) &&
+          !heights.IsLowerBeside(middle, fixed))
+        levels[0].push_back(0.5 * (low + high));
+    }
+  }
   std::vector<double>& known = levels[levels[1].empty() && heights.IsFreeForm() ? 0 : 1];  // others are no typed ground
   if (known.empty()) return false;
   std::sort(known.begin(), known.end());
@@ -121,13 +121,11 @@ double* VekLevelPatches::GetRow(int i, int j, int fixed, bool isHigh, int row, i
 template <class Visit>
 void VekLevelPatches::VisitSides(const Visit& visit) const {
   for (const int fixed : {0, 1})
-    for (int u = 0; u < n_[0]; ++u)
-      for (int v = 0; v < n_[1]; ++v) {
-        if (!IsNear(u, v)) continue;
-        const int i[3] = {u - (1 - fixed), u, u + (1 - fixed)}, j[3] = {v - fixed, v, v + fixed};
-        visit(fixed, i, j);
-        if (!IsNear(i[2], j[2])) visit(fixed, i + 1, j + 1);
-      }
+    for (const auto& [u, v] : near_) {
+      const int i[3] = {u - (1 - fixed), u, u + (1 - fixed)}, j[3] = {v - fixed, v, v + fixed};
+      visit(fixed, i, j);
+      if (!IsNear(i[2], j[2])) visit(fixed, i + 1, j + 1);
+    }
 }
 
 double VekLevelPatches::GetSpread(int i, int j) const {

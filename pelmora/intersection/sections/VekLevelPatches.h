@@ -27,6 +27,7 @@ class VekLevelPatches {
   // all of a side lies in the plane, or nothing of it. So they are along contacts at which other lines end.
   VekLevelPatches(VekHeightPatches& heights, double resolution);
 
+  const std::vector<VekHeightPatches::Patch>& GetNear() const { return near_; }  // by u, and then by v
   bool IsNear(int i, int j) const { return IsInside(i, j) && ranks_[GetRank(i, j)] >= 0; }
   bool IsGround(int i, int j) const { return IsInside(i, j) && isGround_[GetRank(i, j)] != 0; }
   const double* Get(int i, int j) const { return &patches_[static_cast<size_t>(ranks_[GetRank(i, j)]) * size_]; }
@@ -69,6 +70,7 @@ class VekLevelPatches {
   const int degree_[2];
   const size_t size_;  // coefficients of a patch
   int n_[2];
+  std::vector<VekHeightPatches::Patch> near_;
   std::vector<int> ranks_;  // in patches_; -1 far from the plane
   std::vector<char> isGround_;
   std::vector<double> patches_;

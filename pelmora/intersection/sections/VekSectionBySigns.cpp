@@ -227,12 +227,11 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
 
 void VekSectionBySigns::FindStillPlaces() {
   halves_.resize(kDeepest + 2);
-  for (int i = 0; i < static_cast<int>(end_[0]); ++i)
-    for (int j = 0; j < static_cast<int>(end_[1]); ++j) {
-      if (!patches_.IsNear(i, j) || patches_.IsGround(i, j)) continue;
-      Patch patch;
-      Halve(patch, {{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, patches_.Get(i, j), 0);
-    }
+  for (const auto& [i, j] : patches_.GetNear()) {
+    if (patches_.IsGround(i, j)) continue;
+    Patch patch;
+    Halve(patch, {{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, patches_.Get(i, j), 0);
+  }
   for (const int fixed : {0, 1}) FindKinks(fixed);
 }
 
@@ -240,30 +239,29 @@ void VekSectionBySigns::FindStillPlaces() {
 // either one.
 void VekSectionBySigns::FindKinks(int fixed) {
   const size_t f = static_cast<size_t>(fixed), a = 1 - f;
-  for (int line = heights_.IsClosed(fixed) ? 0 : 1; line < end_[f]; ++line)
-    for (int piece = 0; piece < end_[a]; ++piece) {
-      const int before = (line > 0 ? line : static_cast<int>(end_[f])) - 1;
-      if (!(fixed == 0 ? patches_.IsNear(before, piece) && patches_.IsNear(line, piece)
-                       : patches_.IsNear(piece, before) && patches_.IsNear(piece, line)))
-        continue;
-      constexpr int kSteps = 4;
-      constexpr double kBeside = 1e-3;  // in pieces
-      Place x, nearest;
-      double least = HUGE_VAL;
-      for (int k = 0; k <= kSteps; ++k) {
-        x[f] = line, x[a] = piece + static_cast<double>(k) / kSteps;
-        if (const double height = std::abs(Eval(x)); height < least) least = height, nearest = x;
-      }
-      if (least > near_ || IsOnGround(nearest)) continue;
-      const auto getRise = [&](double way) {
-        return Eval(heights_.GoOnBehindSeam(nearest, {f == 0 ? 1. : 0., f == 0 ? 0. : 1.}, way)) - Eval(nearest);
-      };
-      const double rises[2] = {getRise(-kBeside), getRise(kBeside)};
-      if (rises[0] * rises[1] <= 0 || std::min(std::abs(rises[0]), std::abs(rises[1])) <= 4 * noise_) continue;
-      Cell cell{nearest, nearest, std::abs(rises[0] + rises[1]) / (kBeside * kBeside)};
-      cell.high[f] += kBeside;
-      valleys_.push_back(cell);
+  for (const auto& patch : patches_.GetNear()) {
+    const int line = patch[f], piece = patch[a], before = (line > 0 ? line : static_cast<int>(end_[f])) - 1;
+    if ((line == 0 && !heights_.IsClosed(fixed)) ||
+        !(fixed == 0 ? patches_.IsNear(before, piece) : patches_.IsNear(piece, before)))
+      continue;
+    constexpr int kSteps = 4;
+    constexpr double kBeside = 1e-3;  // in pieces
+    Place x, nearest;
+    double least = HUGE_VAL;
+    for (int k = 0; k <= kSteps; ++k) {
+      x[f] = line, x[a] = piece + static_cast<double>(k) / kSteps;
+      if (const double height = std::abs(Eval(x)); height < least) least = height, nearest = x;
     }
+    if (least > near_ || IsOnGround(nearest)) continue;
+    const auto getRise = [&](double way) {
+      return Eval(heights_.GoOnBehindSeam(nearest, {f == 0 ? 1. : 0., f == 0 ? 0. : 1.}, way)) - Eval(nearest);
+    };
+    const double rises[2] = {getRise(-kBeside), getRise(kBeside)};
+    if (rises[0] * rises[1] <= 0 || std::min(std::abs(rises[0]), std::abs(rises[1])) <= 4 * noise_) continue;
+    Cell cell{nearest, nearest, std::abs(rises[0] + rises[1]) / (kBeside * kBeside)};
+    cell.high[f] += kBeside;
+    valleys_.push_back(cell);
+  }
 }
 
 // Whether the surface lies on both sides of the plane in a cell: its coefficients may although it doesn't.

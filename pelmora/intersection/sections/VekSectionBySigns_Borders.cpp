@@ -26,14 +26,13 @@ void VekSectionBySigns::FollowGround() {
   const auto isIn = [&](int i, int j) { return i >= 0 && j >= 0 && i < n[0] && j < n[1] && patches_.IsGround(i, j); };
   using Corner = std::array<int, 2>;
   std::multimap<Corner, Corner> edges;  // with the ground on their left
-  for (int i = 0; i < n[0]; ++i)
-    for (int j = 0; j < n[1]; ++j) {
-      if (!isIn(i, j)) continue;
-      if (!isIn(i, j - 1)) edges.insert({{i, j}, {i + 1, j}});
-      if (!isIn(i + 1, j)) edges.insert({{i + 1, j}, {i + 1, j + 1}});
-      if (!isIn(i, j + 1)) edges.insert({{i + 1, j + 1}, {i, j + 1}});
-      if (!isIn(i - 1, j)) edges.insert({{i, j + 1}, {i, j}});
-    }
+  for (const auto& [i, j] : patches_.GetNear()) {
+    if (!isIn(i, j)) continue;
+    if (!isIn(i, j - 1)) edges.insert({{i, j}, {i + 1, j}});
+    if (!isIn(i + 1, j)) edges.insert({{i + 1, j}, {i + 1, j + 1}});
+    if (!isIn(i, j + 1)) edges.insert({{i + 1, j + 1}, {i, j + 1}});
+    if (!isIn(i - 1, j)) edges.insert({{i, j + 1}, {i, j}});
+  }
   while (!edges.empty()) {
     std::vector<Place> places;
     const auto add = [&](const Corner& c) { places.push_back({static_cast<double>(c[0]), static_cast<double>(c[1])}); };

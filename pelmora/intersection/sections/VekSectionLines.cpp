@@ -24,10 +24,9 @@ VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevel
       saddles_(saddles),
       n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())} {
   halves_.resize(VekHeightPatches::kMostHalvings + 2);
-  for (int i = 0; i < n_[0]; ++i) {
+  for (const auto& [i, j] : patches.GetNear()) {
     VekMathInterruption::Check();
-    for (int j = 0; j < n_[1]; ++j)
-      if (patches.IsNear(i, j) && !patches.IsGround(i, j)) TracePatch(i, j);
+    if (!patches.IsGround(i, j)) TracePatch(i, j);
   }
   UniteAcrossSeams();
   HideParts();
