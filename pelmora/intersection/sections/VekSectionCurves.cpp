@@ -267,7 +267,9 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
-  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kClear = 0.01, kUsualSpeed = 4, kStill = 1e-9;
+  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kUsualSpeed = 4, kStill = 1e-9;
+  // Beside ground that is not quite in the plane, arcs leave the places the farther the flatter it is.
+  const double clear = std::max(0.01, 0.1 * std::abs(heights_.GetLift()) / pair_->resolution);
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   bool isDoubtful = false;
   double last[4] = {};        // the way from the place before
@@ -311,7 +313,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     goOn(i, way);
     isDoubtful |= isCorner;
     if (!isStill || (isCorner && length > kLeastSine * area)) {
-      isDoubtful |= length < kClear * area;
+      isDoubtful |= length < clear * area;
       const bool isClear = length > kLeastSine * area;
       if (!isClear && !isBesideCrossing(i)) return nullptr;
       if (!isClear && !(length > kLeastBesideCrossing * area)) {
