@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "VekMathBasisFunctionX.h"
-#include "VekMathVector.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCrvParam;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
 #include "VekCrvContAnalysis.h"
 #include "VekCurve.h"

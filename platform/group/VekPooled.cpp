@@ -2,7 +2,6 @@
 
 #include <pthread.h>
 
-#include <cstdint>
 #include <cstdlib>
 #include <mutex>
 #include <utility>

@@ -7,7 +7,6 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
-class VekMathCurvatureFunctionX;
 class VekOzmStream;
 class VekPCurve;
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 #include <numeric>
 
 #include "MinimizeFunctionX.h"
@@ -17,7 +16,6 @@
 #include "VekMathAttrIntegerValue.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
-#include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"

@@ -1,6 +1,5 @@
 #include "pelmora/approximation/VekConcatenateNurbs.h"
 
-#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <vector>

@@ -1,7 +1,6 @@
 #include "pelmora/approximation/VekSurfacesGridConcatenate.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekFactoryTools.h"
 #include "VekFrFBiparOptimiseContinuity.h"

@@ -8,7 +8,6 @@
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekEdgeCurve.h"
-#include "VekMathMarchingDiagnostic.h"
 #include "VekSectionPlane.h"
 #include "VekSectionSearch.h"
 #include "VekStartTest.h"

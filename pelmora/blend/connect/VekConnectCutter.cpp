@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <limits>
 #include <memory>
-#include <numeric>
 #include <optional>
 
 #include "VekArcInterpol.h"

@@ -1,7 +1,6 @@
 #include "VekConnectCx2.h"
 
 #include <algorithm>
-#include <cmath>
 #include <exception>
 
 #include "VekBlendArc.h"

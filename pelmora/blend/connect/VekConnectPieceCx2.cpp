@@ -1,7 +1,6 @@
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"

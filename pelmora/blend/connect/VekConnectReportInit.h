@@ -10,7 +10,6 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekConnectComputer;
-class VekPCurve;
 
 // A start that shall be moved until a contact lies on a curve, such as the boundary of a face.
 struct VekConnectReportInitPoint {

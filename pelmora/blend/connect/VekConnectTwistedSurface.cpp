@@ -1,7 +1,6 @@
 #include "pelmora/blend/VekConnectTwistedSurface.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekConnectInput.h"
 #include "VekCurve.h"

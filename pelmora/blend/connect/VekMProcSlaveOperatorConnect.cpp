@@ -4,7 +4,6 @@
 
 #include "VekBasicTypes.h"
 #include "VekBlendKind.h"
-#include "VekConnectEquation.h"
 #include "VekEdgeCurve.h"
 #include "VekGuard.h"
 #include "VekIOzmObject.h"

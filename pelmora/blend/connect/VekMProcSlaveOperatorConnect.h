@@ -7,7 +7,6 @@
 #include "VekConnectSupport.h"
 #include "VekMProcSlaveOperatorOzm.h"
 
-class VekConnectSmoothBoundaryData;
 class VekConstantFilletTool;
 class VekConnect;
 

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "VekBlendSide.h"
-#include "VekCrvParam.h"
 #include "VekMathPoint.h"
 #include "VekMathVector2D.h"
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"

@@ -1,7 +1,6 @@
 #include "pelmora/blend/VekDraftSurfaceTool.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekCloneManager.h"
 #include "VekConic.h"

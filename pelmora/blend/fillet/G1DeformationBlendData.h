@@ -8,7 +8,6 @@
 #include "VekConnectComputer.h"
 
 class G1DeformationBlendHooks;
-class VekConnectInterpol;
 class VekPCurve;
 class VekTopologyCallBacks;
 class VekTolerance;

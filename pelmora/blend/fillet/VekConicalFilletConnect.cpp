@@ -1,7 +1,6 @@
 #include "VekConicalFilletConnect.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "VekBlendArc.h"

@@ -1,6 +1,5 @@
 #include "VekFilletComputer.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numeric>
 

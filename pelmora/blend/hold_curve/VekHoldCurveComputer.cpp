@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
-#include <numeric>
 
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"

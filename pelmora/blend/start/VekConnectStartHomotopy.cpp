@@ -1,7 +1,6 @@
 #include "pelmora/blend/VekConnectStartHomotopy.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekBlendKind.h"
 #include "VekBlendSection.h"

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <numeric>
 
 #include "VekFollowMiss.h"
 #include "VekMathInterruption.h"

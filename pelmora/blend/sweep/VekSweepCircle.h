@@ -4,8 +4,6 @@
 #include "VekSweepPiece.h"
 
 class VekMathFunctionX;
-class VekSweepCircleTool;
-class VekVariableSweepCircleTool;
 
 // Marches circles that touch a surface and pass through a curve.
 class VekSweepCircleComputer : public VekSweepComputer {

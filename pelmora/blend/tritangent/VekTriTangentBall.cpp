@@ -6,7 +6,6 @@
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekTriTangentEquation.h"
-#include "pelmora/blend/VekTritangentFilletTool.h"
 
 namespace {
 

@@ -13,7 +13,6 @@
 #include "VekMathPlane.h"
 #include "VekPSpline.h"
 #include "VekTriTangentEquation.h"
-#include "pelmora/blend/VekTritangentFilletTool.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "pelmora/blend/VekFilletTwistUtil.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "VekBlendSide.h"

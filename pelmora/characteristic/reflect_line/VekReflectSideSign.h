@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cmath>
-
 #include "VekMathImplicitSystem.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekTolerance.h"

@@ -1,7 +1,5 @@
 #include "VekApproxCivilCurveImp.h"
 
-#include <cmath>
-
 #include "VekCivilCurveToNurbs.h"
 #include "VekFactoryTools.h"
 #include "VekIdOf.h"

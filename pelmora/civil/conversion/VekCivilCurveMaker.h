@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "VekCivilCurveDef.h"
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"

@@ -1,7 +1,6 @@
 #include "VekMathFunctionXPrimitive.h"
 
 #include <algorithm>
-#include <cmath>
 
 static constexpr int kPieces = 64;
 

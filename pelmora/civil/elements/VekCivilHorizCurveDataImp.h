@@ -6,7 +6,6 @@
 #include "pelmora/civil/VekCivilCurveDataImp.h"
 
 class VekBasis2DCurveEvaluator;
-class VekCartesianPoint;
 class VekGeoFactory;
 class VekPCurve;
 class VekSurface;

@@ -1,6 +1,5 @@
 #include "VekGeodesicDifferentialSystem.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "VekTolerance.h"

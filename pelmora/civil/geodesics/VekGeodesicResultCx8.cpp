@@ -1,6 +1,5 @@
 #include "VekGeodesicResultCx8.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <utility>

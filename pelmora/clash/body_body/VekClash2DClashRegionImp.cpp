@@ -1,7 +1,6 @@
 #include "VekClash2DClashRegionImp.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekClash2DContext.h"
 #include "VekClash2DCrossing.h"

@@ -1,7 +1,6 @@
 #include "VekClash2DMasterSlaveSegmenter.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "VekBoxTree.h"

@@ -1,8 +1,5 @@
 #include "VekClash2DPenetrationData.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "VekClash2DVersion.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"

@@ -1,7 +1,6 @@
 // Record, replay and dumps of the smallest support of curves.
 
 #include <cmath>
-#include <string>
 
 #include "VekCurve.h"
 #include "VekFactoryTools.h"

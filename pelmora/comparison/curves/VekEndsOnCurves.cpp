@@ -1,6 +1,5 @@
 #include "pelmora/comparison/VekEndsOnCurves.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "VekCurve.h"

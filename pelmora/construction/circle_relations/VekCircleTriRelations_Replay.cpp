@@ -15,7 +15,6 @@
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "pelmora/construction/VekBooleanConstraintCircle.h"
 #include "pelmora/construction/VekCircleTriRelations.h"
 #include "pelmora/construction/VekRelationCircleByPoint.h"
 #include "pelmora/construction/VekRelationCircleByTangent.h"

@@ -1,7 +1,5 @@
 #include "VekCornerPCrvPCrvCx2.h"
 
-#include <cmath>
-
 #include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
 #include "VekMeasureWay.h"

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <limits>
 
-#include "VekMathConstants.h"
-
 namespace {
 
 // An arc of radius 1 between the directions `fixed` and w spans tan(angle / 2) (fixed + w).

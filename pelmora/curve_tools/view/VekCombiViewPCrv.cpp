@@ -1,7 +1,6 @@
 #include "pelmora/curve_tools/VekCombiViewPCrv.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 
 #include "VekCylinder.h"

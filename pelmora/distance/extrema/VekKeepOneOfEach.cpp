@@ -1,7 +1,6 @@
 #include "VekKeepOneOfEach.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numeric>
 #include <utility>

@@ -5,7 +5,6 @@
 
 #include "VekDebugTrace.h"
 #include "VekIdOf.h"
-#include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPtSurSearch.h"

@@ -7,7 +7,6 @@
 #include "VekPtSurRecord.h"
 #include "VekSurface.h"
 #include "pelmora/factories/DistanceFactories.h"
-#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 namespace {

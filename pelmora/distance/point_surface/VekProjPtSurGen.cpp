@@ -1,14 +1,12 @@
 #include "pelmora/distance/VekProjPtSurGen.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "MinimizeFunctionX.h"
 #include "VekEquationsProjPtPointedSur.h"
 #include "VekIdOf.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttributeNames.h"
-#include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPtSurSearch.h"

@@ -1,7 +1,5 @@
 #include "pelmora/extension/VekMultiformAdaptedC2.h"
 
-#include <cmath>
-
 #include "VekBSpline.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekMathNxNMatrix.h"

@@ -1,6 +1,5 @@
 #include "pelmora/extension/VekSurfaceCurvatureFunction.h"
 
-#include <cmath>
 #include <cstring>
 
 #include "VekCurve.h"
@@ -10,7 +9,6 @@
 #include "VekMathCurvature.h"
 #include "VekMathDirection.h"
 #include "VekToleranceOf.h"
-#include "pelmora/factories/AnalysisFactories.h"
 
 VekSurfaceCurvatureFunction::VekSurfaceCurvatureFunction(const VekMathFunctionXY* x, const VekMathFunctionXY* y,
                                                          const VekMathFunctionXY* z, const VekTolerance& tolerance,

@@ -1,6 +1,5 @@
 #include "pelmora/framework/VekGeoStreamFactory.h"
 
-#include <cstring>
 #include <iterator>
 
 #include "VekFillDictionary.h"

@@ -1,7 +1,6 @@
 #include "VekArcStretches.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <optional>
 #include <tuple>

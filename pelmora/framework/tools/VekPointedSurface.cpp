@@ -1,7 +1,6 @@
 #include "pelmora/framework/VekPointedSurface.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekCurve.h"
 #include "VekMathBox.h"

@@ -1,7 +1,5 @@
 #include "VekGeoBox.h"
 
-#include <algorithm>
-
 #include "VekGeoFactory.h"
 #include "VekLineLattice.h"
 #include "VekMathAxis.h"

@@ -1,7 +1,5 @@
 #include "pelmora/intersection/VekCrvCrvSolution.h"
 
-#include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "VekContactProfile.h"

@@ -1,7 +1,5 @@
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 
-#include <algorithm>
-
 #include "VekArcsSideBySide.h"
 #include "VekCurve.h"
 #include "VekDebugTrace.h"

@@ -1,6 +1,5 @@
 // The plane method: two arcs of one plane are intersected as plane curves.
 
-#include <cmath>
 #include <memory>
 
 #include "CreateCombination.h"

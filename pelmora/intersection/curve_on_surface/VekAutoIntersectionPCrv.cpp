@@ -1,7 +1,6 @@
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"

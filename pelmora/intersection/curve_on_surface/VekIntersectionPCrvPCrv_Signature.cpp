@@ -7,7 +7,6 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathVector2D.h"
-#include "VekOzmnull.h"
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"

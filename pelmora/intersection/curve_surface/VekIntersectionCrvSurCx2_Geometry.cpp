@@ -4,7 +4,6 @@
 #include <cmath>
 #include <memory>
 #include <utility>
-#include <vector>
 
 #include "VekCrvSurSearch.h"
 #include "VekCrvSurSpline.h"

@@ -1,7 +1,6 @@
 // Record, replay, checks and dumps of the curve-surface intersection.
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <memory>
 #include <vector>

@@ -1,7 +1,6 @@
 #include "pelmora/intersection/VekBoundingBoxOp.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 
 #include "VekExtOzmReplay.h"

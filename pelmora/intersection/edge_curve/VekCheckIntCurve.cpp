@@ -1,7 +1,6 @@
 #include "pelmora/intersection/VekCheckIntCurve.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 #include <string>
 

@@ -1,7 +1,6 @@
 #include "VekIntCurveReducerImp.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekCrvLimits.h"
 #include "VekFactoryTools.h"

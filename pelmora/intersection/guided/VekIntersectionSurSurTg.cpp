@@ -3,7 +3,6 @@
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekContactLine.h"
 #include "VekEdgeCurve.h"

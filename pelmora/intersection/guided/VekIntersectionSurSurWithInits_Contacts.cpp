@@ -1,7 +1,6 @@
 // Starting points on a curve along which the surfaces touch.
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekContactLine.h"
 #include "VekPCurve.h"

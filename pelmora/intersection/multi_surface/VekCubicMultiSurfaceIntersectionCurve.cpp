@@ -1,6 +1,5 @@
 #include "pelmora/intersection/VekCubicMultiSurfaceIntersectionCurve.h"
 
-#include <array>
 #include <cmath>
 #include <memory>
 #include <optional>

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"

@@ -1,6 +1,5 @@
 #include "VekAngularSection.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "VekMathConstants.h"

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "VekMathConstants.h"
 #include "VekReportIf.h"
 #include "VekTolerance.h"
 

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <functional>
-#include <optional>
 #include <vector>
 
 // Cuts ground that lies on a plane, ball, pipe, cone or ring by the limits of that, a rectangle of its parameters.

@@ -1,7 +1,6 @@
 #include "VekValley.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "VekBisect.h"

@@ -4,7 +4,6 @@
 
 #include "VekFactoryTools.h"
 #include "VekMathVector.h"
-#include "VekOzmnull.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"

@@ -1,7 +1,5 @@
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
-#include "VekMathBox.h"
-
 VekIntersectionSurSur::VekIntersectionSurSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 VekIntersectionSurSur::~VekIntersectionSurSur() = default;
 

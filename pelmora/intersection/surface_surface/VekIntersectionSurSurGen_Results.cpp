@@ -1,7 +1,5 @@
 // The results of an intersection of surfaces, as callers read them.
 
-#include <algorithm>
-
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekOzmnull.h"
 #include "VekSurSurState.h"

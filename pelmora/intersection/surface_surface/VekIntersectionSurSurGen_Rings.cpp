@@ -1,10 +1,5 @@
 // Circles that both surfaces hold, in closed form.
 
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <memory>
-
 #include "VekCoaxialSections.h"
 #include "VekMathConstants.h"
 #include "VekRingCurve.h"

@@ -1,7 +1,6 @@
 #include "VekNearCopies.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <functional>
 #include <iterator>

@@ -1,7 +1,6 @@
 // From the track of an intersection curve to its p-curves and edge curve.
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <vector>
 

@@ -8,7 +8,6 @@
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 
 void VekSurSurCouple::ComputePoint3D(const double* uvrs, VekMathPoint& middle) const {

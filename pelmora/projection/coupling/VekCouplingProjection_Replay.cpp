@@ -1,7 +1,6 @@
 // Record, replay and dumps of the coupling of edges.
 
 #include <memory>
-#include <vector>
 
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"

@@ -2,7 +2,6 @@
 // nothing yet.
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "VekCurve.h"

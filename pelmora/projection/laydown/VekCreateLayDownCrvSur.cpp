@@ -1,4 +1,3 @@
-#include <memory>
 
 #include "VekCurve.h"
 #include "VekFactoryTools.h"

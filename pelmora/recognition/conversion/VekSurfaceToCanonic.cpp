@@ -3,7 +3,6 @@
 #include "pelmora/recognition/VekSurfaceToCanonic.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekCanonicShape.h"
 #include "VekFactoryTools.h"

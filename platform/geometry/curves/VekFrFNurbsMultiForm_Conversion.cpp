@@ -1,6 +1,4 @@
 // NURBS forms back into curves, and arc polynomials into control points.
-#include <algorithm>
-#include <cmath>
 
 #include "VekBSpline.h"
 #include "VekFrFNurbsMultiForm.h"

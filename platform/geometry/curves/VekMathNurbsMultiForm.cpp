@@ -1,7 +1,5 @@
 #include "VekMathNurbsMultiForm.h"
 
-#include <cmath>
-
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathFractionX.h"
 #include "VekMathFractionXDel.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "VekCrvContAnalysis.h"
 #include "VekCurve.h"

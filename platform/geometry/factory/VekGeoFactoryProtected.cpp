@@ -1,7 +1,5 @@
 #include "VekGeoFactoryProtected.h"
 
-#include <cmath>
-
 #include "VekCreationChecks.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"

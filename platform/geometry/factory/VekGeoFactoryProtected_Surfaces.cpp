@@ -1,7 +1,6 @@
 // Offsets, rulings, procedural geometry and blends.
 #include <algorithm>
 #include <cmath>
-#include <memory>
 #include <numeric>
 #include <vector>
 

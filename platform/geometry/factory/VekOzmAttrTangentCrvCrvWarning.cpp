@@ -1,7 +1,5 @@
 #include "VekOzmAttrTangentCrvCrvWarning.h"
 
-#include "VekOzmStream.h"
-
 VekOzmAttributeDef* VekOzmAttrTangentCrvCrvWarning::definition_ = nullptr;
 const int VekOzmAttrTangentCrvCrvWarning::id_ = VekOzmAttribute::Register(
     "VekOzmAttrTangentCrvCrvWarning", "", VekOzmAttribute::GetId(),

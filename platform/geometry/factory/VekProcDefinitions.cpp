@@ -1,5 +1,4 @@
 // The definitions of procedural curves and surfaces.
-#include <memory>
 
 #include "VekCurve.h"
 #include "VekGeometryReader.h"

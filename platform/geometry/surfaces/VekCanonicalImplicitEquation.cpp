@@ -1,6 +1,5 @@
 #include "VekCanonicalImplicitEquation.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "VekMathBernstein.h"

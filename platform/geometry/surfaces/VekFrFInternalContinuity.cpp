@@ -1,7 +1,6 @@
 #include "VekFrFInternalContinuity.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekFrFNurbsBipar.h"
 #include "VekGeometricObjectsInputError.h"

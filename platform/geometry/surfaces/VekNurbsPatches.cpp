@@ -1,7 +1,6 @@
 #include "VekNurbsPatches.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 #include <new>
 #include <thread>

@@ -1,7 +1,6 @@
 #include "VekNurbsSurface.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekBSpline.h"
 #include "VekGeoFactory.h"

@@ -1,7 +1,6 @@
 #include "VekProcSurface.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"

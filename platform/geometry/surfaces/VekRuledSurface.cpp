@@ -1,7 +1,6 @@
 #include "VekRuledSurface.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"

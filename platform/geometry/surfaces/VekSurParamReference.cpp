@@ -1,7 +1,6 @@
 #include "VekSurParamReference.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 VekSurPatchAxis::VekSurPatchAxis(std::vector<double> patchEnds, int firstPatch)

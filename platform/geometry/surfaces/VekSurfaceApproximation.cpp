@@ -1,7 +1,6 @@
 #include "VekSurfaceApproximation.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "VekGeoObIntError.h"

@@ -1,7 +1,6 @@
 #include "VekSurfaceProfile.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"

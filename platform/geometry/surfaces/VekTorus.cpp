@@ -1,7 +1,5 @@
 #include "VekTorus.h"
 
-#include <cmath>
-
 #include "VekCanonicalImplicitEquation.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"

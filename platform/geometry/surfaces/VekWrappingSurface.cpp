@@ -2,7 +2,6 @@
 
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathBox.h"
-#include "VekMathVector.h"
 #include "VekReferenceVisitor.h"
 
 VekWrappingSurface::VekWrappingSurface(VekGeoFactory* holder, VekSurface* basic) : VekSurface(holder), basic_(basic) {

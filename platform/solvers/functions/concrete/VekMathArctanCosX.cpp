@@ -1,6 +1,5 @@
 #include "VekMathArctanCosX.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "VekMathCosine.h"

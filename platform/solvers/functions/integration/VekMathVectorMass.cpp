@@ -1,6 +1,5 @@
 #include "VekMathVectorMass.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "VekMathFunctionXY.h"

@@ -1,8 +1,5 @@
 #include "VekMathHomotopyTwoSystems.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"

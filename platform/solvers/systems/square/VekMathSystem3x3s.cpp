@@ -1,8 +1,6 @@
 #include "VekMathSystem3x3s.h"
 
-#include <algorithm>
 #include <cfloat>
-#include <cmath>
 #include <cstring>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include "VekMathSystemSingCrvSur.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekMathFunctionX.h"
 #include "VekMathFunctionXY.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "VekMathAttrList.h"
-#include "VekMathAttrScaleOption.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPolish.h"
