@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <numeric>
 
 #include "VekBisect.h"
@@ -35,11 +34,6 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
       creases_{&section.GetCreases(0), &section.GetCreases(1)},
       limits_(*pair, cutter, heights_) {}
 
-void VekSectionCurves::GetUnknowns(const Place& at, double* x) const {
-  std::ranges::copy(heights_.GetParams(at), x + onSurface_);
-  std::ranges::copy(limits_.GetParams({at})[0], x + onCutter_);
-}
-
 std::vector<std::array<double, 4>> VekSectionCurves::GetUnknownsAlong(const std::vector<Place>& places) const {
   const std::vector<Place> params = limits_.GetParams(places);
   std::vector<std::array<double, 4>> unknowns(places.size());
@@ -52,11 +46,10 @@ std::vector<std::array<double, 4>> VekSectionCurves::GetUnknownsAlong(const std:
 
 // Whether what lies on the left in the parameters of the surface lies there on the cutter, too.
 bool VekSectionCurves::IsAlike(const Place& at) const {
-  double x[4];
-  GetUnknowns(at, x);
+  const std::array<double, 4> x = GetUnknowns(at);
   VekMathVector d[2][2];
   for (const int side : {0, 1})
-    pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, x), d[side][0], d[side][1]);
+    pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, x.data()), d[side][0], d[side][1]);
   return (d[0][0] ^ d[0][1]) * (d[1][0] ^ d[1][1]) > 0;
 }
 
@@ -66,11 +59,7 @@ bool VekSectionCurves::IsAlike(const Place& at) const {
 // with which it arrives.
 void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
   const size_t pole = static_cast<size_t>(at.parameter);
-  const auto getFoot = [&](Place x) {
-    x[pole] = at.value;
-    return x;
-  };
-  const auto getLength = [&](const Place& x) { return heights_.GetLength(x, getFoot(x)); };
+  const auto getLength = [&](const Place& x) { return heights_.GetLength(x, at.GetFoot(x)); };
   Place way{};
   way[pole] = 1;
   constexpr double kBeside = 0.05, kFar = 200, kMost = 0.1;  // of the way; in resolutions; of that of a short line
@@ -79,7 +68,7 @@ void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
   while (part.size() > 1 && getLength(part.back()) < far) part.pop_back();
   const Place from = part.back();
   const double length = getLength(from), beside = std::min(std::max(kBeside, far / length), 0.5);
-  Place near[2], end = getFoot(from);
+  Place near[2], end = at.GetFoot(from);
   for (const size_t i : {1, 0}) {
     near[i] = VekLerp(end, i == 1 ? from : near[1], i == 1 ? 2 * beside : 0.5);
     if (!heights_.MoveToPlane(near[i], way, length)) return part.push_back(end);
@@ -94,12 +83,12 @@ void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
 VekSectionCurves::Pole VekSectionCurves::FindPole(const Place& x, double near) const {
   for (const int d : {0, 1})
     for (const double end : {0., static_cast<double>(heights_.GetPieces(d).size())}) {
-      Place foot = x;
-      foot[static_cast<size_t>(d)] = end;
+      const Pole pole{d, end};
       if (2 * std::abs(x[static_cast<size_t>(d)] - end) > static_cast<double>(heights_.GetPieces(d).size())) continue;
       const auto& piece = heights_.GetPieces(d)[end == 0 ? 0 : heights_.GetPieces(d).size() - 1];
-      if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) && heights_.GetLength(x, foot) <= near)
-        return {d, end};
+      if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) &&
+          heights_.GetLength(x, pole.GetFoot(x)) <= near)
+        return pole;
     }
   return {};
 }
@@ -532,11 +521,8 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   const auto isOff = [&](const Place& x) { return std::abs(heights_.Eval(x)) > heights_.GetLeast(); };
   const bool needsSpline =
       isContact || isOff(places.front()) || isOff(places.back()) || std::ranges::any_of(places, [&](const Place& x) {
-        if (const Pole pole = FindPole(x, heights_.GetNarrow()); pole.parameter >= 0) {
-          Place foot = x;
-          foot[static_cast<size_t>(pole.parameter)] = pole.value;
-          if (isOff(foot)) return true;
-        }
+        const Pole pole = FindPole(x, heights_.GetNarrow());
+        if (pole.parameter >= 0 && isOff(pole.GetFoot(x))) return true;
         if (!limits_.GetMap().HasPoles()) return false;
         const VekMathPoint at = heights_.EvalPoint(x);
         return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= heights_.GetNarrow();
@@ -603,14 +589,14 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place
                                                                      const std::optional<Place>& beside) const {
   const size_t k = from[0] == to[0] ? 0 : 1;
   const Place middle = VekLerp(from, to, 0.5), start = heights_.GetParams(from), end = heights_.GetParams(to);
-  double x[4];
-  GetUnknowns(middle, x);
+  std::array<double, 4> x = GetUnknowns(middle);
   if (beside)
-    std::ranges::copy(limits_.GetParams(heights_.EvalPoint(middle), limits_.GetParams({*beside})[0]), x + onCutter_);
+    std::ranges::copy(limits_.GetParams(heights_.EvalPoint(middle), limits_.GetParams({*beside})[0]),
+                      x.begin() + onCutter_);
   const auto [low, high] = std::minmax(start[1 - k], end[1 - k]);
   constexpr double kApart = 3;  // in resolutions: an approximated border may leave the plane for a moment
   const bool isInner = !heights_.IsOnBorder(middle);
-  auto curve = VekFollowLine(pair_, onSurface_ + static_cast<int>(k), x, {low, high},
+  auto curve = VekFollowLine(pair_, onSurface_ + static_cast<int>(k), x.data(), {low, high},
                              isInner ? VekIntersectionSurSurGen::CurveMarched : VekIntersectionSurSurGen::CurveOnBorder,
                              nullptr, kApart);
   if (curve && isInner) curve->SetCrease();

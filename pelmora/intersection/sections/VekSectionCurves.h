@@ -26,7 +26,7 @@ class VekSectionCurves {
   // `plane`: which one of the surfaces.
   VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, int plane, const VekSectionBySigns& section);
 
-  void GetUnknowns(const Place& at, double* x) const;
+  std::array<double, 4> GetUnknowns(const Place& at) const { return GetUnknownsAlong({at})[0]; }
   // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
   // Whether arcs leave one of these lines, or it leaves the cutter where a border of the surface lies partly on it;
@@ -69,6 +69,10 @@ class VekSectionCurves {
     int parameter = -1;  // that is constant there; -1: none
     double value = 0;
     bool operator==(const Pole&) const = default;
+    Place GetFoot(Place x) const {
+      x[static_cast<size_t>(parameter)] = value;
+      return x;
+    }
   };
   Pole FindPole(const Place& x, double near) const;
   void Arrive(const Pole& at, std::vector<Place>& part) const;

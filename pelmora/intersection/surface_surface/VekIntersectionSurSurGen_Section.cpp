@@ -169,7 +169,7 @@ class Reader {
     if (!VekSectionFaces(pair, cutter_, section, curves).Make(found.faces, lines, places)) return false;
     std::ranges::move(MakeCurves(lines, heights, kBeside * pair->resolution, curves, places),
                       std::back_inserter(found.curves));
-    for (const VekSectionCurves::Place& place : places) curves.GetUnknowns(place, found.places.emplace_back().data());
+    for (const VekSectionCurves::Place& place : places) found.places.push_back(curves.GetUnknowns(place));
     return !curves.IsLost();
   }
 
