@@ -59,6 +59,8 @@ class VekHeightPatches {
   static constexpr int kMostHalvings = 60;
   static constexpr double kUneven = 0.4713;
 
+  // On a line along which one of the parameters is fixed.
+  static Place OnLine(int fixed, double line, double at) { return fixed == 0 ? Place{line, at} : Place{at, line}; }
   static std::vector<Piece> MakePieces(const VekKnotVector& knots, double low, double high);
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,

@@ -56,10 +56,8 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
   std::vector<double> levels[2];  // of borders, and of sides that the surface leaves as slowly as it can; of patches
   const double same = 2 * heights.GetNoise();
   const auto isPole = [&](int fixed, int line) {  // of one height, but no ground
-    const size_t f = static_cast<size_t>(fixed), a = 1 - f;
-    Place x, y;
-    x[f] = y[f] = line, x[a] = 0, y[a] = n_[a];
-    return heights.GetLengthOfSide(x, y) <= resolution_;
+    return heights.GetLengthOfSide(VekHeightPatches::OnLine(fixed, line, 0),
+                                   VekHeightPatches::OnLine(fixed, line, n_[1 - fixed])) <= resolution_;
   };
   for (const auto& [i, j] : near_) {
     const auto [lowest, highest] = heights.GetBounds(i, j);
@@ -213,26 +211,20 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
                                                                      double high) const {
   constexpr int kSteps = 64;
   constexpr double kLow = 0.1, kMostOfIt = 0.4, kClose = 0.5;  // in resolutions
-  const size_t f = static_cast<size_t>(fixed), a = 1 - f;
-  const auto getPlace = [&](double at) {
-    Place x;
-    x[f] = line, x[a] = at;
-    return x;
-  };
-  const auto getHeight = [&](double at) { return std::abs(heights_.Eval(getPlace(at))); };
+  const auto eval = [&](double at) { return heights_.Eval(VekHeightPatches::OnLine(fixed, line, at)); };
   const auto isNear = [&](double at) {  // also to the plane itself, where the ground has another height
-    const double height = heights_.Eval(getPlace(at));
+    const double height = eval(at);
     return std::max(std::abs(height), std::abs(height + heights_.GetLift())) <= resolution_;
   };
   // Where the line leaves the plane clearly, its last part may be missing.
   constexpr double kStep = 1. / 16;  // of a patch
   while (low > 0 && isNear(low)) low = std::max(low - kStep, 0.);
-  while (high < n_[a] && isNear(high)) high = std::min(high + kStep, static_cast<double>(n_[a]));
+  while (high < n_[1 - fixed] && isNear(high)) high = std::min(high + kStep, static_cast<double>(n_[1 - fixed]));
   const auto getStep = [&](int i) { return std::lerp(low, high, static_cast<double>(i) / kSteps); };
   std::vector<double> heights, near;
   int first = kSteps, last = 0;
   for (int i = 0; i <= kSteps; ++i) {
-    heights.push_back(getHeight(getStep(i)));
+    heights.push_back(std::abs(eval(getStep(i))));
     if (isNear(getStep(i))) first = std::min(first, i), last = i, near.push_back(heights.back());
   }
   if (near.empty()) return std::nullopt;
@@ -253,9 +245,7 @@ void VekLevelPatches::DivideAtBorders(VekHeightPatches& heights) {
   std::vector<Place> ends;  // parameters
   for (const Stretch& border : borders_)
     for (const double end : {border.low, border.high}) {
-      const size_t f = static_cast<size_t>(border.fixed), a = 1 - f;
-      Place x, corner;
-      x[f] = corner[f] = border.line, x[a] = end, corner[a] = std::round(end);
+      const Place x = border.GetPlace(end), corner = border.GetPlace(std::round(end));
       ends.push_back(heights.GetParams(heights.GetLength(x, corner) > resolution_ ? x : corner));
     }
   for (size_t i = 0; i < ends.size(); ++i) {
@@ -315,12 +305,7 @@ bool VekLevelPatches::DivideAtContacts(VekHeightPatches& heights) {
 
 // Beside level ground, and at the end of a flat valley, all is near the plane for a long way.
 bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
-  const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
-  const auto go = [&](double share) {
-    Place x;
-    x[f] = stretch.line, x[a] = std::lerp(stretch.low, stretch.high, share);
-    return x;
-  };
+  const auto go = [&](double share) { return stretch.GetPlace(std::lerp(stretch.low, stretch.high, share)); };
   const double length = heights_.GetLengthOfSide(go(0), go(1));
   const auto isNarrow = [&](double share) {
     constexpr double kNarrow = 0.5;  // of the length
@@ -401,8 +386,7 @@ void VekLevelPatches::FindLevelSides() {
     const int line = fixed == 0 ? i[inside] + 1 - inside : j[inside] + 1 - inside,
               piece = fixed == 0 ? j[inside] : i[inside];
     const auto isLower = [&](double share) {
-      return heights_.IsLowerBeside(fixed == 0 ? Place{i[1] + 0., j[1] + share} : Place{i[1] + share, j[1] + 0.},
-                                    fixed);
+      return heights_.IsLowerBeside(VekHeightPatches::OnLine(fixed, line, piece + share), fixed);
     };
     const bool isTyped = isBorder && IsOnBorder(fixed, line, piece);
     if (most > typed && !isTyped && !IsGround(i[0], j[0]) && !IsGround(i[1], j[1])) return;

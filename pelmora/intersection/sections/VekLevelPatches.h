@@ -17,6 +17,7 @@ class VekLevelPatches {
   struct Stretch {  // of a side of patches, or of several in one line
     int fixed;
     double line, low, high;
+    Place GetPlace(double at) const { return VekHeightPatches::OnLine(fixed, line, at); }
   };
 
   // Where ground is level within the resolution of the plane, that is taken for the height of the plane: else lines

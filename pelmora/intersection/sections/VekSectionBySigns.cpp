@@ -132,11 +132,8 @@ void VekSectionBySigns::LeaveOutOtherHalf() {
   };
   std::erase_if(lines_,
                 [&](const Line& line) { return line.kind != Touch && std::ranges::all_of(line.places, isThere); });
-  std::erase_if(stretches_, [&](const Stretch& s) {
-    const double line = s.line;
-    return s.fixed == 0 ? isThere({line, s.low}) && isThere({line, s.high})
-                        : isThere({s.low, line}) && isThere({s.high, line});
-  });
+  std::erase_if(stretches_,
+                [&](const Stretch& s) { return isThere(s.GetPlace(s.low)) && isThere(s.GetPlace(s.high)); });
 }
 
 // --- Places at which the distance stands still

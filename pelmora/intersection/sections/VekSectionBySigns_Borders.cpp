@@ -140,8 +140,7 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
 
 void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
-  Place from, to;
-  from[f] = to[f] = stretch.line, from[a] = stretch.low, to[a] = stretch.high;
+  Place from = stretch.GetPlace(stretch.low), to = stretch.GetPlace(stretch.high);
   const Place middle = VekLerp(from, to, 0.5);
   const bool isBorder = stretch.line == 0 || stretch.line == end_[f];
   if (!isBorder && IsInSpot({from, middle, to})) return;

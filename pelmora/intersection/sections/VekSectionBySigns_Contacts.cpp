@@ -381,10 +381,8 @@ double VekSectionBySigns::GetWayToGround(const Place& x, Place* foot, Place* cor
   for (const Stretch& stretch : stretches_) {
     const size_t f = static_cast<size_t>(stretch.fixed);
     if (std::abs(x[f] - stretch.line) > 1 || x[1 - f] < stretch.low - 1 || x[1 - f] > stretch.high + 1) continue;
-    Place place, end;
-    place[f] = end[f] = stretch.line, place[1 - f] = std::clamp(x[1 - f], stretch.low, stretch.high);
-    end[1 - f] = x[1 - f] < 0.5 * (stretch.low + stretch.high) ? stretch.low : stretch.high;
-    add(place, end);
+    const double at = x[1 - f], end = at < 0.5 * (stretch.low + stretch.high) ? stretch.low : stretch.high;
+    add(stretch.GetPlace(std::clamp(at, stretch.low, stretch.high)), stretch.GetPlace(end));
   }
   return way;
 }

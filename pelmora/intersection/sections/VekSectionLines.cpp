@@ -160,8 +160,7 @@ const VekSectionLines::Side& VekSectionLines::GetSide(int fixed, int line, int p
   const int n = Reduce(row, step, heights_.GetDegree(1 - fixed), b);
   at->second = MakeSide(fixed, line, piece, piece + 1, b, n, -1, -1);
   for (const bool isEnd : {false, true}) {  // a part may be deepest in a corner
-    Place x;
-    x[static_cast<size_t>(fixed)] = line, x[static_cast<size_t>(1 - fixed)] = piece + isEnd;
+    const Place x = VekHeightPatches::OnLine(fixed, line, piece + isEnd);
     const int part = isEnd ? at->second.parts.back() : at->second.parts.front();
     if (IsSeen(part)) continue;
     // Beside a typed side that counts as level, the ground itself may lie on the other side of the plane.
@@ -234,10 +233,8 @@ void VekSectionLines::TracePatch(int i, int j) {
     Side& side = level_[{fixed, line, piece}][isHigh ? 0 : 1];
     side = MakeSide(fixed, line, piece, piece + 1, row, degree, -1, -1, true), cell.sides[k] = &side;
     for (const int root : side.roots) roots_[static_cast<size_t>(root)].isEnd = true;
-    Place start, end;
-    start[static_cast<size_t>(fixed)] = end[static_cast<size_t>(fixed)] = line;
-    start[static_cast<size_t>(1 - fixed)] = piece, end[static_cast<size_t>(1 - fixed)] = piece + 1;
-    const bool isPole = heights_.GetLengthOfSide(start, end) <= resolution_;
+    const bool isPole = heights_.GetLengthOfSide(VekHeightPatches::OnLine(fixed, line, piece),
+                                                 VekHeightPatches::OnLine(fixed, line, piece + 1)) <= resolution_;
     for (const int rank : side.parts) {
       Part& part = parts_[static_cast<size_t>(Find(rank))];
       (isPole ? part.isInTip : part.isBesideLevel) = true;
