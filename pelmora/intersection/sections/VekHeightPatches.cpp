@@ -117,6 +117,18 @@ void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, const VekMath
       heights[k] += (at - origin[c]) * normal[c];
       size = std::max({size, std::abs(at * normal[c]), std::abs(origin[c] * normal[c])});
     }
+  // Control points of open ground that were typed beside a plane have one height, where all others are clearly apart.
+  const size_t end = heights.size() - 1, row = static_cast<size_t>(rows_) - 1;
+  const auto isOne = [p = data.points.data()](size_t a, size_t b) {
+    return std::equal(p + 3 * a, p + 3 * a + 3, p + 3 * b);
+  };
+  const bool isClosed = isOne(0, row) || isOne(0, end - row) || isOne(end, row) || isOne(end, end - row);
+  const auto isBeside = [&](double height) { return std::abs(height) <= 2 * resolution_; };
+  double low = INFINITY, high = -INFINITY;
+  for (const double height : heights)
+    if (isBeside(height)) low = std::min(low, height), high = std::max(high, height);
+  if (cutter_.GetKind() == VekCuttingSurface::Flat && weights_.empty() && !isClosed && high - low <= 2 * GetTyped())
+    std::ranges::replace_if(heights, isBeside, low > 0 ? high : high < 0 ? low : 0);
   for (size_t k = 0; k < weights_.size(); ++k) heights[k] *= weights_[k];
   noise_ = std::max(noise_, kRounding * size);
 }

@@ -319,6 +319,34 @@ TEST(SectionPlaces, SolidsWithFewDecimalsAreCutAsExactOnes) {
   }
 }
 
+// So is ground at whole heights, although no side of its patches is level any more.
+TEST(SectionPlaces, TurnedGroundWithFewDecimalsIsCutAsExactGround) {
+  const TestModel m;
+  constexpr double kUnit = 1e-4;
+  const VekKnotVector knots = MakeKnots(3, {0, 30, 60, 90, 120, 150, 180, 210, 240, 270});
+  for (const int seed : {4, 6, 7, 10}) {
+    const auto cut = [&](double angle, double above) {
+      const VekMathTransformation turn(angle, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
+      VekMathGridOfPoints poles(12, 12);
+      for (int i = 0; i < 12; ++i)
+        for (int j = 0; j < 12; ++j) {
+          const double height = std::round(1.2 * std::sin(0.5 * i + seed) + 1.2 * std::cos(0.4 * j - 0.2 * i));
+          poles(i, j) = turn * VekMathPoint(30 * i, 30 * j, height);
+          for (int k = 0; k < 3; ++k) poles(i, j)[k] = std::round(poles(i, j)[k] / kUnit) * kUnit;
+        }
+      return Cut(
+          m, m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr),
+          VekMathPlane(turn * VekMathPoint(0, 0, above), turn * VekMathVector(1, 0, 0), turn * VekMathVector(0, 1, 0)));
+    };
+    for (const double above : {0., 6 * kUnit}) {
+      const Told exact = cut(0, above), told = cut(1, above);
+      SCOPED_TRACE(std::to_string(seed) + ", " + std::to_string(above));
+      EXPECT_EQ(told.curves, exact.curves);
+      EXPECT_NEAR(told.length, exact.length, 0.01);
+    }
+  }
+}
+
 // So are cones, along which a plane touches from the tip on: that was typed, too, and lies beside it.
 TEST(SectionPlaces, ContactsBeginInATypedTip) {
   const TestModel m;
