@@ -159,7 +159,19 @@ bool VekSectionBySigns::IsKnown(const Known& known, const Place& x) const {
   return std::ranges::any_of(std::array<size_t, 2>{0, 1}, [&](size_t d) {  // from the other side of a seam
     Place twin = x;
     twin[d] = x[d] < 0.5 * end_[d] ? end_[d] : 0;
-    return heights_.GetLength(x, twin) <= heights_.GetNarrow() && (IsOnContact(known, twin) || IsOnChain(known, twin));
+    if (heights_.GetLength(x, twin) > heights_.GetNarrow()) return false;
+    const auto isOff = [&](Place place) {
+      const Place from = place;
+      place[d] = twin[d];
+      return heights_.GetLength(from, place) > heights_.GetNarrow();
+    };
+    const bool leadsOn = known.contacts.HasNear(twin, [&](const KnownLine& line) {  // its rest lies on this side
+      const std::vector<Place>& places = line.places;
+      return !line.isPit && std::ranges::any_of(places, isOff) &&
+             std::min(heights_.GetLength(places[0], twin), heights_.GetLength(places.back(), twin)) <=
+                 heights_.GetNarrow();
+    });
+    return (!leadsOn && IsOnContact(known, twin)) || IsOnChain(known, twin);
   });
 }
 

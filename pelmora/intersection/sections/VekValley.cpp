@@ -180,7 +180,10 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
       next = go(last);  // there it sees one side of the floor only
       if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next)) next = ahead;
       // The search across may have left the border again.
-      if (last < kShort * resolution_) return Border;
+      if (last < kShort * resolution_) {
+        if (places.empty() && last > 0) places.push_back(move(last));  // it began just inside
+        return Border;
+      }
     }
     const double way2 = heights_.GetLength(x, next);
     const Place straight = move(way2);

@@ -359,6 +359,36 @@ TEST(CurvedSections, TouchATurnedRingOnItsSeam) {
   EXPECT_EQ(op->GetNumberOfCurves(), 0);
 }
 
+// A ball fits into an approximated pipe. A ring lies on one with its seam, and keeps within the resolution to both
+// sides.
+TEST(CurvedSections, TouchAPipeOnBothSidesOfASeam) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathAxis axis({}, x, y, z);
+  constexpr double kPipe = 20, kRing = 1, kTube = 0.3, kAway = kPipe + kTube;
+  VekSurface* const pipe = m.factory->CreateCylinder(axis, kPipe, -40, 80, 0, Vek2PI);
+  const VekSurLimits limits = pipe->GetLimits();
+  const double aside = std::sqrt(std::pow(kAway + m.factory->GetResolution(), 2) - kAway * kAway);
+  const struct {
+    VekSurface *pipe, *tool;
+    double length;
+  } cases[] = {
+      {VekMathNurbsBipar(pipe, &limits, pipe->GetToleranceObject()).ConvertToNurbsSurface(m.factory),
+       m.factory->CreateSphere(axis, kPipe), Vek2PI * kPipe},
+      {pipe, m.factory->CreateTorus(VekMathAxis({kAway, kRing, 0}, -y, -z, x), kRing, 0, Vek2PI, kTube, 0, Vek2PI),
+       2 * kRing * std::acos(1 - aside / kRing)},
+  };
+  for (const auto& c : cases) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, c.pipe, c.tool, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, c.length, 0.01);
+  }
+}
+
 // Between the two seams lies a short part of the line.
 TEST(CurvedSections, PassBothSeamsOfARingWithinAShortWay) {
   const TestModel m;
