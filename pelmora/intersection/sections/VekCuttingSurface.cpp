@@ -146,6 +146,33 @@ bool VekCuttingSurface::MayBeNear(const Range* heights, double distance) const {
   return low <= distance && high >= -distance;
 }
 
+bool VekCuttingSurface::IsFarFrom(const std::vector<double>& points, const Poles& poles, int rows, double more) const {
+  double least = 0;
+  for (const auto& [low, high] : reach_) least = std::max(least, 0.5 * (high - low) + more);
+  const auto getPoint = [&](int i, int j) { return &points[3 * static_cast<size_t>(i * rows + j)]; };
+  // The side is that of one of them.
+  const double* const end = getPoint(poles.last[0], poles.last[1]);
+  double farthest = least, normal[3] = {}, level = 0;
+  for (size_t k = 0; k < reach_.size(); ++k) {
+    const VekMathVector way = frame_[k].GetNormal();
+    const double origin = (frame_[k].GetOrigin() - VekMathPoint()) * way,
+                 height = end[0] * way[0] + end[1] * way[1] + end[2] * way[2] - origin;
+    for (const double side : {-1., 1.}) {
+      const double reach = side > 0 ? reach_[k][1] : -reach_[k][0];
+      if (side * height - reach <= farthest) continue;
+      farthest = side * height - reach, level = side * origin + reach + least;
+      for (int c = 0; c < 3; ++c) normal[c] = side * way[c];
+    }
+  }
+  if (farthest <= least) return false;
+  for (int i = poles.first[0]; i <= poles.last[0]; ++i) {
+    const double* at = getPoint(i, poles.first[1]);
+    for (int j = poles.first[1]; j <= poles.last[1]; ++j, at += 3)
+      if (at[0] * normal[0] + at[1] * normal[1] + at[2] * normal[2] <= level) return false;
+  }
+  return true;
+}
+
 bool VekCuttingSurface::IsSmallBeside(const Range* heights) const {
   constexpr double kMuch = 4;
   for (size_t k = kind_ == Flat ? 1 : 0; k < reach_.size(); ++k)

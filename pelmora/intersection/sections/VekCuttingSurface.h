@@ -52,6 +52,11 @@ class VekCuttingSurface {
   Range GetBounds(const Range* heights) const;
   // Whether a place with such heights may lie within this distance of the part that cuts.
   bool MayBeNear(const Range* heights, double distance) const;
+  struct Poles {  // of a grid, up to the last one
+    int first[2], last[2];
+  };
+  // Whether these points all lie on one side of the part that cuts, farther from it than half its length and more.
+  bool IsFarFrom(const std::vector<double>& points, const Poles& poles, int rows, double more) const;
   // Whether that part is much smaller than another surface with such heights, of which most is far from it then.
   bool IsSmallBeside(const Range* heights) const;
 

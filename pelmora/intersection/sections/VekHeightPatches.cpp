@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 
 #include "VekBSpline.h"
 #include "VekFindSignChange.h"
@@ -26,32 +27,40 @@ static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
   return std::max(data.u.GetDegree(), data.v.GetDegree()) <= VekBernstein::kMaxDegree ? &data : nullptr;
 }
 
-static bool RemoveIdleKnots(VekBSpline& rows, double allowed) {
+static bool RemoveIdleKnots(VekBSpline& rows, double low, double high) {
+  double allowed = kRounding * VekBernstein::LargestOf(rows.poles.data(), static_cast<int>(rows.poles.size()) - 1);
   const size_t end = static_cast<size_t>(rows.degree) + 1;
   const std::vector<double> knots = rows.knots;
   for (size_t k = end; k + end < knots.size(); ++k)
-    for (double error = 0; knots[k] < knots[k + 1] && rows.RemoveKnot(knots[k], allowed, &error);) allowed -= error;
+    for (double error = 0;
+         low < knots[k] && knots[k] < std::min(knots[k + 1], high) && rows.RemoveKnot(knots[k], allowed, &error);)
+      allowed -= error;
   return rows.knots.size() < knots.size();
 }
 
-// Leaves out the knots at which a surface has the same formula before and after, as where some were inserted: they end
-// no patch. Slim ones would be taken for level ground.
-static void RemoveIdleKnots(VekNurbsBiparData& data) {
-  double size = 0;
-  for (const double at : data.points) size = std::max(size, std::abs(at));
+// The same surface without the knots inside these limits at which it has one formula before and after, as where some
+// were inserted: they end no patch. Slim ones would be taken for level ground. Nothing where there are none.
+static std::optional<VekNurbsBiparData> LeaveOutIdleKnots(const VekNurbsBiparData& data, const double* low,
+                                                          const double* high) {
+  std::optional<VekNurbsBiparData> left;
   for (const int direction : {1, 2}) {
-    const VekKnotVector& knots = data.GetKnots(direction);
+    const VekNurbsBiparData& from = left ? *left : data;
+    const VekKnotVector& knots = from.GetKnots(direction);
     VekBSpline row{knots.GetDegree(), 3, knots.GetFlatKnots(), {}};  // mostly a single one tells that there are none
-    const int u = data.GetCountU(), v = data.GetCountV();
+    const int u = from.GetCountU(), v = from.GetCountV();
     for (int i = 0; i < (direction == 1 ? u : v); ++i) {
       const size_t rank = static_cast<size_t>(direction == 1 ? i * v + v / 2 : u / 2 * v + i);
       for (const size_t c : {0, 1, 2})
-        row.poles.push_back(data.points[3 * rank + c] * (data.IsRational() ? data.weights[rank] : 1));
+        row.poles.push_back(from.points[3 * rank + c] * (from.IsRational() ? from.weights[rank] : 1));
     }
-    if (!RemoveIdleKnots(row, kRounding * size)) continue;
-    VekBSpline rows = data.GetRows(direction);
-    if (RemoveIdleKnots(rows, kRounding * size)) data.SetRows(rows, direction);
+    const size_t d = static_cast<size_t>(direction) - 1;
+    if (!RemoveIdleKnots(row, low[d], high[d])) continue;
+    VekBSpline rows = from.GetRows(direction);
+    if (!RemoveIdleKnots(rows, low[d], high[d])) continue;
+    if (!left) left = data;
+    left->SetRows(rows, direction);
   }
+  return left;
 }
 
 VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits,
@@ -59,17 +68,19 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
     : surface_(surface), cutter_(cutter), resolution_(resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const VekNurbsBiparData* const spline = GetSpline(surface);
-  std::optional<VekNurbsBiparData> data;
-  if (spline) RemoveIdleKnots(data.emplace(*spline));
-  isFreeForm_ = data.has_value();
-  if (data) MeasureWeights(*data);
   for (const int d : {0, 1}) isClosed_[d] = VekIsClosed(surface, limits, d);
+  const VekNurbsBiparData* data = GetSpline(surface);
+  isFreeForm_ = data != nullptr;
+  if (data) base_[0] = data->u.GetDegree(), base_[1] = data->v.GetDegree();
+  if (data && cutter.IsPart()) KeepToReach(*data, low, high);
+  const std::optional<VekNurbsBiparData> left = data ? LeaveOutIdleKnots(*data, low, high) : std::nullopt;
+  if (left) data = &*left;
+  if (data) MeasureWeights(*data);
+  for (const int d : {0, 1})
+    if (data) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
   const std::span planes(cutter.GetFrame().data(),
                          cutter.GetKind() == VekCuttingSurface::Flat ? 1 : cutter.GetFrame().size());
   for (size_t k = 0; k < planes.size() && data; ++k) MeasurePoles(*data, planes[k], heights_[k]);
-  for (const int d : {0, 1})
-    if (data) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
   if (!data) TakeProducts(VekHeightProducts(surface, limits, planes));
   if (heights_[0].empty()) {
     TakeFit(VekHeightFit(surface, limits, cutter, resolution));
@@ -97,7 +108,7 @@ void VekHeightPatches::TakeProducts(VekHeightProducts products) {
 }
 
 void VekHeightPatches::MeasureWeights(const VekNurbsBiparData& data) {
-  rows_ = data.GetCountV(), base_[0] = data.u.GetDegree(), base_[1] = data.v.GetDegree();
+  rows_ = data.GetCountV();
   for (const int d : {0, 1}) degree_[d] = base_[d];
   if (data.weights.empty()) return;
   const auto [least, most] = std::ranges::minmax(data.weights);
@@ -105,17 +116,64 @@ void VekHeightPatches::MeasureWeights(const VekNurbsBiparData& data) {
   for (const double weight : data.weights) weights_.push_back(weight / most);
 }
 
+// Of a surface that is much larger than the part that cuts it, only the patches around that are read.
+void VekHeightPatches::KeepToReach(const VekNurbsBiparData& data, double* low, double* high) {
+  constexpr int kMuch = 2;          // times as many patches
+  constexpr double kAround = 1000;  // resolutions: what lies within a single one farther out may leave it there
+  const std::vector<Piece> pieces[2] = {FindPieces(data.u, low[0], high[0]), FindPieces(data.v, low[1], high[1])};
+  const Patch end{static_cast<int>(pieces[0].size()), static_cast<int>(pieces[1].size())};
+  const int rows = data.GetCountV();
+  Patch first = end, last{};
+  const auto visit = [&](const auto& self, const Patch& from, const Patch& to) -> void {  // without the latter
+    const bool isKnown = from[0] >= first[0] && from[1] >= first[1] && to[0] <= last[0] && to[1] <= last[1];
+    if (isKnown || cutter_.IsFarFrom(data.points, GetPoles(pieces, from, to), rows, kAround * resolution_)) return;
+    const size_t d = to[0] - from[0] > to[1] - from[1] ? 0 : 1;
+    if (to[d] - from[d] == 1) {
+      for (const size_t k : {0, 1}) first[k] = std::min(first[k], from[k]), last[k] = std::max(last[k], to[k]);
+      return;
+    }
+    Patch middle[2] = {to, from};
+    middle[0][d] = middle[1][d] = std::midpoint(from[d], to[d]);
+    self(self, from, middle[0]), self(self, middle[1], to);
+  };
+  if (end[0] > 0 && end[1] > 0) visit(visit, {0, 0}, end);
+  for (const size_t d : {0, 1}) {
+    if (first[d] >= last[d] || kMuch * (last[d] - first[d]) > end[d]) continue;
+    low[d] = pieces[d][static_cast<size_t>(first[d])].low, high[d] = pieces[d][static_cast<size_t>(last[d] - 1)].high;
+    isClosed_[d] = false;
+  }
+}
+
+VekHeightPatches::Poles VekHeightPatches::GetPoles(const std::vector<Piece>* pieces, const Patch& low,
+                                                   const Patch& high) const {
+  Poles poles;
+  for (const size_t d : {0, 1}) {
+    poles.first[d] = pieces[d][static_cast<size_t>(low[d])].first;
+    poles.last[d] = pieces[d][static_cast<size_t>(high[d] - 1)].first + base_[d];
+  }
+  return poles;
+}
+
 void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane,
                                     std::vector<double>& heights) {
   const VekMathPoint origin = plane.GetOrigin();
   const VekMathVector normal = plane.GetNormal();
-  heights.resize(data.points.size() / 3);
+  heights.assign(data.points.size() / 3, HUGE_VAL);  // those that are not read are far
+  if (pieces_[0].empty() || pieces_[1].empty()) return;
+  const Poles poles =
+      GetPoles(pieces_, {0, 0}, {static_cast<int>(pieces_[0].size()), static_cast<int>(pieces_[1].size())});
   double size = 0;
-  for (size_t k = 0; k < heights.size(); ++k)
-    for (int c = 0; c < 3; ++c) {
-      const double at = data.points[3 * k + static_cast<size_t>(c)];
-      heights[k] += (at - origin[c]) * normal[c];
-      size = std::max({size, std::abs(at * normal[c]), std::abs(origin[c] * normal[c])});
+  for (const int c : {0, 1, 2}) size = std::max(size, std::abs(origin[c] * normal[c]));
+  for (int i = poles.first[0]; i <= poles.last[0]; ++i)
+    for (int j = poles.first[1]; j <= poles.last[1]; ++j) {
+      const size_t k = static_cast<size_t>(i * rows_ + j);
+      heights[k] = 0;
+      for (int c = 0; c < 3; ++c) {
+        const double at = data.points[3 * k + static_cast<size_t>(c)];
+        heights[k] += (at - origin[c]) * normal[c];
+        size = std::max(size, std::abs(at * normal[c]));
+      }
+      if (!weights_.empty()) heights[k] *= weights_[k];
     }
   // Control points of open ground that were typed beside a plane have one height, where all others are clearly apart.
   const size_t end = heights.size() - 1, row = static_cast<size_t>(rows_) - 1;
@@ -129,7 +187,6 @@ void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, const VekMath
     if (isBeside(height)) low = std::min(low, height), high = std::max(high, height);
   if (cutter_.GetKind() == VekCuttingSurface::Flat && weights_.empty() && !isClosed && high - low <= 2 * GetTyped())
     std::ranges::replace_if(heights, isBeside, low > 0 ? high : high < 0 ? low : 0);
-  for (size_t k = 0; k < weights_.size(); ++k) heights[k] *= weights_[k];
   noise_ = std::max(noise_, kRounding * size);
 }
 
@@ -140,14 +197,21 @@ void VekHeightPatches::Lift(double by) {
   for (auto& patch : patches_) patch.reset();
 }
 
-std::vector<VekHeightPatches::Piece> VekHeightPatches::MakePieces(const VekKnotVector& knots, double low, double high) {
-  const int n = knots.GetDegree(), count = knots.GetNumberOfControlPoints();
+std::vector<VekHeightPatches::Piece> VekHeightPatches::FindPieces(const VekKnotVector& knots, double low, double high) {
   std::vector<Piece> pieces;
+  for (int i = 1, first = 0; i < knots.GetNumberOfKnots(); first += knots.GetKnotMultiplicity(++i))
+    if (const double* const t = knots.GetKnots() + i - 1; t[1] > low && t[0] < high)
+      pieces.push_back({std::max(low, t[0]), std::min(high, t[1]), first});
+  return pieces;
+}
+
+std::vector<VekHeightPatches::Piece> VekHeightPatches::MakePieces(const VekKnotVector& knots, double low, double high) {
+  const int n = knots.GetDegree();
+  std::vector<Piece> pieces = FindPieces(knots, low, high);
   const std::vector<double> flat = knots.GetFlatKnots();
   const auto t = [&](int i) { return flat[static_cast<size_t>(i)]; };
-  for (int k = n; k < count; ++k) {
-    if (!(t(k) < t(k + 1)) || t(k + 1) <= low || t(k) >= high) continue;
-    Piece piece{std::max(low, t(k)), std::min(high, t(k + 1)), k - n};
+  for (Piece& piece : pieces) {
+    const int k = piece.first + n;
     piece.blossom.resize(static_cast<size_t>((n + 1) * (n + 1)));
     for (int b = 0; b <= n; ++b) {                                              // with b of its arguments at the end
       double* const shares = &piece.blossom[static_cast<size_t>(b * (n + 1))];  // of the control points
@@ -160,7 +224,6 @@ std::vector<VekHeightPatches::Piece> VekHeightPatches::MakePieces(const VekKnotV
         }
       }
     }
-    pieces.push_back(std::move(piece));
   }
   return pieces;
 }
@@ -236,11 +299,7 @@ void VekHeightPatches::FindPatchesAtPlane(const Patch& low, const Patch& high, s
 
 // Whether all control points of these patches lie farther from the plane than the resolution, on one side.
 bool VekHeightPatches::ArePolesAside(const Patch& low, const Patch& high) const {
-  int first[2], last[2];
-  for (const size_t d : {0, 1}) {
-    first[d] = pieces_[d][static_cast<size_t>(low[d])].first;
-    last[d] = pieces_[d][static_cast<size_t>(high[d] - 1)].first + base_[d];
-  }
+  const auto [first, last] = GetPoles(pieces_, low, high);
   const auto isAside = [&](int pole, double side) {
     const size_t k = static_cast<size_t>(pole);
     return side * heights_[0][k] > (weights_.empty() ? resolution_ : resolution_ * weights_[k]);

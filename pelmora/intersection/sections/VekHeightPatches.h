@@ -61,6 +61,7 @@ class VekHeightPatches {
 
   // On a line along which one of the parameters is fixed.
   static Place OnLine(int fixed, double line, double at) { return fixed == 0 ? Place{line, at} : Place{at, line}; }
+  static std::vector<Piece> FindPieces(const VekKnotVector& knots, double low, double high);  // without coefficients
   static std::vector<Piece> MakePieces(const VekKnotVector& knots, double low, double high);
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
@@ -180,6 +181,9 @@ class VekHeightPatches {
  private:
   const double* Make(int i, int j) const;
   void MeasureWeights(const VekNurbsBiparData& data);
+  void KeepToReach(const VekNurbsBiparData& data, double* low, double* high);
+  using Poles = VekCuttingSurface::Poles;
+  Poles GetPoles(const std::vector<Piece>* pieces, const Patch& low, const Patch& high) const;  // without the high one
   // Of the control points, above a plane.
   void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
   void TakeFit(VekHeightFit fit);
