@@ -39,16 +39,20 @@ void VekLevelPatches::FindGround() {
     isGround_[GetRank(i, j)] = KeepsWithin(i, j);
   }
   if (std::ranges::count(isGround_, 1) == 0) return;
-  std::vector<std::array<int, 2>> others;
+  // Slim patches at the edge of ground are part of that if they are much flatter than what rises beside it.
+  const std::vector<char> isLow = isGround_;
+  const auto isIn = [&](int i, int j) { return IsInside(i, j) && isLow[GetRank(i, j)] != 0; };
   for (int i = 0; i < n_[0]; ++i)
     for (int j = 0; j < n_[1]; ++j)
-      if (!IsGround(i, j)) others.push_back({i, j});
-  while (!others.empty()) {
-    const auto [i, j] = others.back();
-    others.pop_back();
-    for (const auto& [a, b] : {std::array{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}})
-      if (IsGround(a, b) && !IsFlatter(a, b, i, j)) isGround_[GetRank(a, b)] = 0, others.push_back({a, b});
-  }
+      for (const auto& [u, v] : {std::array{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+        if (isIn(i, j) || !isIn(i + u, j + v)) continue;
+        int end = 1;
+        while (isIn(i + end * u, j + end * v) && !IsFlatter(i + end * u, j + end * v, i, j)) ++end;
+        const auto [low, high] = heights_.GetBounds(i, j);
+        if (isIn(i + end * u, j + end * v))
+          while (end > 1 && GetSpread(i + (end - 1) * u, j + (end - 1) * v) <= kFlat * (high - low)) --end;
+        while (--end > 0) isGround_[GetRank(i + end * u, j + end * v)] = 0;
+      }
 }
 
 // False where it has the height of the plane already.

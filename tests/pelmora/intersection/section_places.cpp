@@ -464,3 +464,21 @@ TEST(SectionPlaces, CrestsAcrossUnevenPatchesAreWhole) {
       EXPECT_NEAR(told.length, (20 + end) * std::hypot(1, c.slant), 0.5);
     }
 }
+
+// A wall that was typed with few decimals goes over into a bend, and its patches become slim there.
+TEST(SectionPlaces, TypedWallsAreWholeWhereTheirPatchesGetSlim) {
+  const TestModel m;
+  const std::vector<double> knots = {-40, -10, -1, -0.1, -0.01, 0, 30}, u = {-40, -40, -10, -1, -0.1, -0.01, 0, 30, 30};
+  VekMathGridOfPoints poles(static_cast<int>(u.size()) - 1, 2);
+  for (int i = 0; i < poles.GetSizeU(); ++i)
+    for (int j = 0; j < 2; ++j) {
+      const double typed = 0.1 * m.factory->GetResolution() * ((i + j) % 2);
+      poles(i, j) = VekMathPoint((u[i] + u[i + 1]) / 2, 20 * j, 0.01 * std::max(0., u[i]) * u[i + 1] + typed);
+    }
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+      m.factory, m.newest, m.factory->CreateNurbsSurface(MakeKnots(2, knots), MakeKnots(1, {0, 20}), 0, poles, nullptr),
+      m.factory->CreatePlane(VekMathPlane()), VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+}
