@@ -1,9 +1,5 @@
 #pragma once
 
-#include <cmath>
-#include <memory>
-#include <new>
-#include <type_traits>
 #include <vector>
 
 #include "VekBoxTree.h"

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "VekClash2DCrossing.h"
-#include "VekOzmOperator.h"
 
 class VekCrvLimits;
 class VekIntersectionPCrvPCrv;

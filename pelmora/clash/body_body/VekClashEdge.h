@@ -13,7 +13,6 @@
 
 class VekClashBody;
 class VekEdge;
-class VekPositionPtLoop;
 
 // An edge of a body, or a part of one without corners, placed in the common plane. Its parameter is that of its
 // p-curve, whatever the placement.

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "VekCrvParam.h"
-#include "VekSurParam.h"
 
 class VekPCurve;
 class VekSoftwareConfiguration;

@@ -2,10 +2,8 @@
 
 #include <array>
 #include <memory>
-#include <optional>
 #include <vector>
 
-#include "VekLists.h"
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekOzmOperator.h"

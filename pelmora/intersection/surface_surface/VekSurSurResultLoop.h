@@ -6,8 +6,6 @@
 #include "VekSurSurCurveRef.h"
 #include "pelmora/framework/VekChainedItem.h"
 
-class VekEdgeCurve;
-class VekPCurve;
 class VekSurface;
 
 // A region over which two surfaces lie on each other, by the closed chain of curves around it.

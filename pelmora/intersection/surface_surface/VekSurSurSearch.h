@@ -9,12 +9,8 @@
 #include "VekMathPoint.h"
 #include "VekSurfaceCells.h"
 
-class VekCellGap;
 class VekFoldTest;
-class VekOzmOperator;
 class VekPlacesInSpace;
-class VekSurface;
-class VekSurLimits;
 class VekSurSurPair;
 
 // Finds the places where two surfaces meet and a further condition holds: on a line of one parameter plane, or where
