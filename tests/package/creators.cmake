@@ -1,9 +1,10 @@
 # From an operator's class a caller finds the function that creates it: the header of the class names it, the function
-# is declared with the family of the class, and all its parameters have names.
+# is declared with the family of the class, all its parameters have names, and the library exports it.
 cmake_minimum_required(VERSION 3.21)
 set(include ${SOURCE}/include/pelmora)
 set(wrong "")
 set(classes "")
+execute_process(COMMAND ${NM} -D --defined-only ${LIBRARY} OUTPUT_VARIABLE symbols COMMAND_ERROR_IS_FATAL ANY)
 file(GLOB headers RELATIVE ${include}/factories ${include}/factories/*.h)
 foreach(header IN LISTS headers)
   file(READ ${include}/factories/${header} text)
@@ -14,6 +15,11 @@ foreach(header IN LISTS headers)
     string(REGEX MATCH "^PELMORA_EXPORT (const )?([A-Za-z0-9_]+)([^(]*[ *])([A-Za-z0-9_]+)\\((.*)\\)$" all "${function}")
     set(class ${CMAKE_MATCH_2})
     set(name ${CMAKE_MATCH_4})
+    string(LENGTH ${name} length)
+    string(FIND "${symbols}" "_Z${length}${name}" at)
+    if(at EQUAL -1)
+      list(APPEND wrong "${header}: the library does not export ${name}")
+    endif()
     string(REPLACE "," ";" parameters "${CMAKE_MATCH_5}")
     foreach(parameter IN LISTS parameters)
       string(REGEX REPLACE "\\[[0-9]*\\]| = .*| +$" "" parameter "${parameter}")

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "MinimizeFunctionX.h"
 #include "SolveFunctionX.h"

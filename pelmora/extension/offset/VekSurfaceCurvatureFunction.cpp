@@ -9,6 +9,7 @@
 #include "VekMathCurvature.h"
 #include "VekMathDirection.h"
 #include "VekToleranceOf.h"
+#include "pelmora/factories/ExtensionFactories.h"
 
 VekSurfaceCurvatureFunction::VekSurfaceCurvatureFunction(const VekMathFunctionXY* x, const VekMathFunctionXY* y,
                                                          const VekMathFunctionXY* z, const VekTolerance& tolerance,
