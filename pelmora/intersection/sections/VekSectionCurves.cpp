@@ -342,7 +342,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
 }
 
 // Whether a curve has arcs, and they keep to both surfaces: where these hardly part, slopes may lead them astray.
-bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve, double most) const {
+bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve, double most, bool mayTurnBack) const {
   if (!curve.ComputeConstructionData()) return false;
   const VekMathSetOfPointsND* const params = curve.GetConstructionParams();
   if (!params) return true;  // it is a line or a circle
@@ -362,7 +362,7 @@ bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve, double most) co
       // Arcs may run back where the speed of the parameters changes. On flat ground, that tells nothing.
       constexpr double kBack = -0.9, kClear = 0.05;  // a cosine; a sine
       const VekMathVector next = pair_->EvalPoint(x) - last;
-      if (way * next < kBack * way.Norm() * next.Norm() && next.Norm() > pair_->resolution &&
+      if (!mayTurnBack && way * next < kBack * way.Norm() * next.Norm() && next.Norm() > pair_->resolution &&
           GetSine(heights_.FindPlace({x[onSurface_], x[onSurface_ + 1]})) > kClear)
         return false;
       way = next, last = last + next;
@@ -547,7 +547,7 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
     if (nodes.size() > 1) {
       constexpr double kApart = 3;  // in resolutions: beside a seam that it hardly leaves, a line may be led astray
       curves.push_back(MakeArcs(nodes, isContact));
-      isLost_ |= !HasCloseArcs(*curves.back(), kApart);
+      isLost_ |= !HasCloseArcs(*curves.back(), kApart, true);  // around the tip of a slim loop
     }
     splines.clear(), nodes.clear();
   };

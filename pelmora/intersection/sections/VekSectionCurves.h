@@ -58,7 +58,7 @@ class VekSectionCurves {
   std::vector<Place> AddBetween(const std::vector<Place>& places, const std::vector<size_t>& chords) const;
   bool TurnToBranch(const double* x, double* way) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
-  bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1) const;  // in resolutions
+  bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1, bool mayTurnBack = false) const;  // in resolutions
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;
   Spline Fit(const std::vector<Place>& places, bool isContact, const Place& onCutter) const;
