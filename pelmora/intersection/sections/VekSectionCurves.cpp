@@ -32,7 +32,14 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
       surface_(*pair->surface[1 - cutter]),
       heights_(section.GetHeights()),
       creases_{&section.GetCreases(0), &section.GetCreases(1)},
-      limits_(*pair, cutter, heights_) {}
+      limits_(*pair, cutter, heights_) {
+  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;  // it may miss ground that was typed
+  const double most = isFlat ? pair->resolution : heights_.GetHair();
+  isLost_ = std::ranges::any_of(section.GetLines(), [&](const VekSectionBySigns::Line& line) {
+    return line.kind == VekSectionBySigns::Crossing &&
+           std::ranges::any_of(line.places, [&](const Place& x) { return std::abs(heights_.Eval(x)) > most; });
+  });
+}
 
 std::vector<std::array<double, 4>> VekSectionCurves::GetUnknownsAlong(const std::vector<Place>& places) const {
   const std::vector<Place> params = limits_.GetParams(places);
@@ -636,10 +643,6 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
           parts.push_back(std::move(part));
         else
           touches.push_back(part[0]);
-  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;  // it may miss ground that was typed
-  isLost_ |= line.kind == VekSectionBySigns::Crossing && std::ranges::any_of(places, [&](const Place& x) {
-               return std::abs(heights_.Eval(x)) > (isFlat ? pair_->resolution : heights_.GetHair());
-             });
   // A closed line begins anywhere, and what is left of it only where it was cut.
   if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back() &&
       limits_.GoesOn(parts.back(), parts.front())) {
