@@ -274,9 +274,10 @@ void Fitter::Fit(Patch& patch) const {
     }
   }
   const double inside = std::max({getError(0.23, 0.61), getError(0.71, 0.37), getError(0.44, 0.88)});
-  const double seen = patch.errors[0] + patch.errors[1];  // a line through the nodes may lie in a pole
-  if (inside > allowed_ && (std::max(patch.errors[0], patch.errors[1]) <= allowed_ || inside > kSurely * seen))
-    patch.errors[0] = patch.errors[1] = inside;
+  const double most = std::max(patch.errors[0], patch.errors[1]);
+  if (inside <= std::max(allowed_, most)) return;
+  for (double& error : patch.errors)  // a line through the nodes may lie in a pole
+    error = inside > kSurely * most ? inside : error * inside / most;
 }
 
 bool Fitter::Run() {

@@ -8,6 +8,7 @@
 #include "VekGeometryWriter.h"
 #include "VekMathHermite.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 
 VekSectionTable VekSectionTable::Read(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
@@ -169,12 +170,18 @@ void VekSectionTable::Expand(int patch, double u, int order, double (*out)[kMaxC
   const int interval = Interval(patch);
   const double start = params[size_t(interval)], span = params[size_t(interval) + 1] - start, x = (u - start) / span;
   const double* const c = &coefficients[size_t(interval) * 6 * size_t(width)];
-  for (int k = 0; k <= order; ++k) std::fill(out[k], out[k] + width, 0.0);
-  for (int power = 5; power >= 0; --power) {
-    for (int k = std::min(order, 5 - power); k > 0; --k)
-      for (int column = 0; column < width; ++column) out[k][column] = out[k][column] * x + out[k - 1][column];
-    for (int column = 0; column < width; ++column) out[0][column] = out[0][column] * x + c[power * width + column];
-  }
+  VekJetDispatch<5>(order, [&](auto constant) {
+    for (int column = 0; column < width; ++column) {
+      double sums[constant + 1] = {};
+#pragma GCC unroll 6
+      for (int power = 5; power >= 0; --power) {
+#pragma GCC unroll 6
+        for (int k = std::min<int>(constant, 5 - power); k > 0; --k) sums[k] = sums[k] * x + sums[k - 1];
+        sums[0] = sums[0] * x + c[power * width + column];
+      }
+      for (int k = 0; k <= constant; ++k) out[k][column] = sums[k];
+    }
+  });
   double scale = 1 / span;
   for (int k = 1; k <= order; ++k, scale /= span)
     for (int column = 0; column < width; ++column) out[k][column] *= scale;
