@@ -605,7 +605,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place
   const bool isInner = !heights_.IsOnBorder(middle);
   auto curve = VekFollowLine(pair_, onSurface_ + static_cast<int>(k), x.data(), {low, high},
                              isInner ? VekIntersectionSurSurGen::CurveMarched : VekIntersectionSurSurGen::CurveOnBorder,
-                             nullptr, kApart);
+                             &pair_->domain, kApart);
   if (curve && isInner) curve->SetCrease();
   return curve;
 }

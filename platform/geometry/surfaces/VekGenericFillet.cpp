@@ -45,10 +45,11 @@ struct SincSeries {
 constexpr SincSeries kSinc;
 
 // Up to 1 by the series, which has no 0/0 and keeps all digits of the derivatives.
-void ExpandSinc(double x, int order, double* f) {
+template <int N>
+void ExpandSinc(double x, double* f) {
   if (std::fabs(x) < 1) {
     const double square = x * x;
-    for (int n = 0; n <= order; ++n) {
+    for (int n = 0; n <= N; ++n) {
       double sum = 0;
       for (int k = SincSeries::kTerms - 1; 2 * k >= n; --k) sum = sum * square + kSinc.terms[n][k];
       f[n] = n & 1 ? sum * x : sum;
@@ -59,20 +60,21 @@ void ExpandSinc(double x, int order, double* f) {
   const double sine = std::sin(x), cosine = std::cos(x);
   double factorial = 1;
   f[0] = sine / x;
-  for (int n = 1; n <= order; ++n) {
+  for (int n = 1; n <= N; ++n) {
     factorial *= n;
     const double derived = n & 1 ? (n & 2 ? -cosine : cosine) : (n & 2 ? -sine : sine);
     f[n] = (derived / factorial - f[n - 1]) / x;
   }
 }
 
-void ExpandSinc(const VekMathInterval& x, int order, VekMathInterval* f) {
+template <int N>
+void ExpandSinc(const VekMathInterval& x, VekMathInterval* f) {
   // The n-th derivative never exceeds 1 / (n + 1).
   double middle[6];
   const double radius = 0.5 * x.Length();
-  ExpandSinc(x.Middle(), order, middle);
+  ExpandSinc<N>(x.Middle(), middle);
   double factorial = 1;
-  for (int n = 0; n <= order; ++n) {
+  for (int n = 0; n <= N; ++n) {
     factorial *= std::max(n, 1);
     const double spread = radius / ((n + 2) * factorial) + 1e-15;
     f[n] = VekMathInterval(middle[n] - spread, middle[n] + spread);
@@ -128,11 +130,11 @@ void ExpandSection(const T (*columns)[VekSectionTable::kMaxColumns], const T& s,
   if (!isHalfTurn) {
     const VekJet<T, N> rest = VekJet<T, N>(T() + 1.0) - share;
     const VekJet<T, N> toSecond = share * angle, toFirst = rest * angle;
-    ExpandSinc(angle.c[0], N, f);
+    ExpandSinc<N>(angle.c[0], f);
     const VekJet<T, N> inverse = angle.Apply(f).Inverse();
-    ExpandSinc(toFirst.c[0], N, f);
+    ExpandSinc<N>(toFirst.c[0], f);
     const VekJet<T, N> a = rest * toFirst.Apply(f) * inverse;
-    ExpandSinc(toSecond.c[0], N, f);
+    ExpandSinc<N>(toSecond.c[0], f);
     const VekJet<T, N> b = share * toSecond.Apply(f) * inverse;
     (center + first * a + second * b).Store(jet);
     return;
