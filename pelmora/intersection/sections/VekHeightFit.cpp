@@ -94,7 +94,7 @@ class Fitter {
   void ZoomIn();
   bool IsFar(const Patch& patch) const;
   void Fit(Patch& patch) const;
-  void ChooseDegrees(Patch& patch);
+  void ChooseDegrees(size_t rank);
   void Refine();
   void Halve(size_t d, const std::vector<char>& isCoarse);
 
@@ -283,7 +283,7 @@ void Fitter::Fit(Patch& patch) const {
 bool Fitter::Run() {
   constexpr size_t kMostPatches = 1 << 14;
   if (zoomsIn_) ZoomIn();
-  if (!patches_.empty()) ChooseDegrees(patches_[patches_.size() / 2]);
+  if (!patches_.empty()) ChooseDegrees(patches_.size() / 2);
   for (int round = 0; round < kMostRounds && patches_.size() < kMostPatches; ++round) {
     std::erase_if(patches_, [&](const Patch& patch) {  // halves
       double lengths[2] = {};
@@ -303,13 +303,19 @@ bool Fitter::Run() {
   return false;
 }
 
-// Raises the degrees until they do for one patch.
-void Fitter::ChooseDegrees(Patch& patch) {
+// Raises the degrees until they do for one patch, or for a half of it.
+void Fitter::ChooseDegrees(size_t rank) {
   for (bool isDone = false; !isDone;) {
-    Fit(patch), isDone = true;
-    for (const int d : {0, 1})
-      if (patch.errors[d] > allowed_ && degree_[d] < kMostDegree)
+    Fit(patches_[rank]), isDone = true;
+    for (const size_t d : {0, 1})
+      if (patches_[rank].errors[d] > allowed_ && degree_[d] < kMostDegree)
         degree_[d] = GetNextDegree(degree_[d]), isDone = false;
+  }
+  if (IsFar(patches_[rank])) return;
+  for (const size_t d : {0, 1}) {
+    std::vector<char> isCoarse(pieces_[d].size());
+    isCoarse[patches_[rank].at[d]] = patches_[rank].errors[d] > allowed_;
+    Halve(d, isCoarse);
   }
 }
 
