@@ -362,7 +362,6 @@ void VekCutterLimits::Clip(Stops& stops, Course course, Parts& parts) const {
 VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, Course course) const {
   Parts parts;
   if (places.empty()) return parts;
-  if (AreFarInside(places)) return {places};
   const Stops whole = Divide(places, course);
   for (Stops& stops : CutAtPoles(whole, course)) Clip(stops, course, parts);
   // A pole is inside also where the line reaches it only with angles beyond the limits.

@@ -24,6 +24,7 @@ class VekCutterLimits {
     Straight,  // in the parameters of the surface that is cut
     Contact,   // so are the chords, but where it runs is known less exactly
   };
+  bool AreFarInside(const std::vector<Place>& places) const;
   // The parts of a line inside.
   Parts Clip(const std::vector<Place>& places, Course course) const;
   // The parameters on the cutter along such a part, without leaps. In a pole, the angle is that of the next place.
@@ -57,7 +58,6 @@ class VekCutterLimits {
   double GetBlur(Course course) const;  // within it, a line is at a limit
   Place FindOnLine(const Stop& a, const Stop& b, double share, Course course) const;
   std::optional<double> FindBetweenSeams(const Stop& a, const Stop& b) const;
-  bool AreFarInside(const std::vector<Place>& places) const;
   Stops Divide(const std::vector<Place>& places, Course course) const;
   void Divide(Stop a, Stop b, const Place& sag, Course course, Stops& stops) const;
   void GoToPole(const Stop& pole, Course course, Stops& part) const;

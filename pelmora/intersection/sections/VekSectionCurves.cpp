@@ -611,12 +611,11 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place
 }
 
 // With places along the sides of patches: there a line has no others than corners, and the limits may cut it anywhere.
-static std::vector<Place> DivideSides(const std::vector<Place>& places) {
-  constexpr int kSteps = 16;
+static std::vector<Place> DivideSides(const std::vector<Place>& places, int steps) {
   std::vector<Place> finer = {places[0]};
   for (size_t i = 1; i < places.size(); ++i) {
-    for (int k = 1; k < kSteps && GetLine(places, i - 1) >= 0; ++k)
-      finer.push_back(VekLerp(places[i - 1], places[i], static_cast<double>(k) / kSteps));
+    for (int k = 1; k < steps && GetLine(places, i - 1) >= 0; ++k)
+      finer.push_back(VekLerp(places[i - 1], places[i], static_cast<double>(k) / steps));
     finer.push_back(places[i]);
   }
   return finer;
@@ -628,9 +627,12 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   const std::vector<Place>& places = line.places;
   const bool isContact = line.kind == VekSectionBySigns::Contact;
   const auto clip = [&](const std::vector<Place>& whole) {
+    constexpr int kFew = 4, kEnough = 16;
+    const std::vector<Place> divided = isContact ? whole : DivideSides(whole, kEnough);
+    if (limits_.AreFarInside(DivideSides(whole, kFew))) return Parts{divided};
     if (!isContact)
-      return limits_.Clip(DivideSides(whole), line.kind == VekSectionBySigns::Border ? VekCutterLimits::Straight
-                                                                                     : VekCutterLimits::Crossing);
+      return limits_.Clip(divided, line.kind == VekSectionBySigns::Border ? VekCutterLimits::Straight
+                                                                          : VekCutterLimits::Crossing);
     // No side tells where a contact passes between its places, but it is smooth.
     Parts clipped = limits_.Clip(whole, VekCutterLimits::Contact);
     return clipped == Parts{whole} ? clipped : limits_.Clip(Refine(whole), VekCutterLimits::Contact);
