@@ -94,7 +94,7 @@ class Fitter {
   void ZoomIn();
   bool IsFar(const Patch& patch) const;
   void Fit(Patch& patch) const;
-  void ChooseDegrees(size_t rank);
+  void ChooseDegrees();
   void Refine();
   void Halve(size_t d, const std::vector<char>& isCoarse);
 
@@ -283,7 +283,7 @@ void Fitter::Fit(Patch& patch) const {
 bool Fitter::Run() {
   constexpr size_t kMostPatches = 1 << 14;
   if (zoomsIn_) ZoomIn();
-  if (!patches_.empty()) ChooseDegrees(patches_.size() / 2);
+  ChooseDegrees();
   for (int round = 0; round < kMostRounds && patches_.size() < kMostPatches; ++round) {
     std::erase_if(patches_, [&](const Patch& patch) {  // halves
       double lengths[2] = {};
@@ -303,19 +303,24 @@ bool Fitter::Run() {
   return false;
 }
 
-// Raises the degrees until they do for one patch, or for a half of it.
-void Fitter::ChooseDegrees(size_t rank) {
-  for (bool isDone = false; !isDone;) {
-    Fit(patches_[rank]), isDone = true;
+// Raises the degrees until they do for one patch that isn't far, or for a half of it.
+void Fitter::ChooseDegrees() {
+  for (bool isDone = false; !isDone && !patches_.empty();) {
+    const auto patch = patches_.begin() + static_cast<long>(patches_.size() / 2);
+    Fit(*patch);
+    if (IsFar(*patch)) {
+      patches_.erase(patch);
+      continue;
+    }
+    isDone = true;
+    std::vector<char> isCoarse[2] = {std::vector<char>(pieces_[0].size()), std::vector<char>(pieces_[1].size())};
     for (const size_t d : {0, 1})
-      if (patches_[rank].errors[d] > allowed_ && degree_[d] < kMostDegree)
+      if (patch->errors[d] > allowed_ && degree_[d] < kMostDegree)
         degree_[d] = GetNextDegree(degree_[d]), isDone = false;
-  }
-  if (IsFar(patches_[rank])) return;
-  for (const size_t d : {0, 1}) {
-    std::vector<char> isCoarse(pieces_[d].size());
-    isCoarse[patches_[rank].at[d]] = patches_[rank].errors[d] > allowed_;
-    Halve(d, isCoarse);
+      else
+        isCoarse[d][patch->at[d]] = patch->errors[d] > allowed_;
+    for (const size_t d : {0, 1})
+      if (isDone) Halve(d, isCoarse[d]);
   }
 }
 
