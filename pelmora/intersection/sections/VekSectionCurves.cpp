@@ -265,7 +265,7 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
   constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kUsualSpeed = 4, kStill = 1e-9;
   // Beside ground that is not quite in the plane, arcs leave the places the farther the flatter it is.
-  const double clear = std::max(0.01, 0.1 * std::abs(heights_.GetLift()) / pair_->resolution);
+  const double clear = 0.1 * std::abs(heights_.GetLift()) / pair_->resolution;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   bool isDoubtful = false;
   double last[4] = {};        // the way from the place before
