@@ -250,7 +250,9 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
            stretch.low <= high[1 - f];
   };
-  if (std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
+  const bool isBesideGround =
+      IsOnGround(low) || IsOnGround(high) || IsOnGround({low[0], high[1]}) || IsOnGround({high[0], low[1]});
+  if (isBesideGround || std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
       known.chains.HasNear(x, passesWithin(0.49)) || (isFromTouch && IsKnown(known, x)))
     return;
   VekValley valley(
