@@ -255,8 +255,6 @@ void VekSectionBySigns::FindKinks(int fixed) {
     };
     const double rises[2] = {getRise(-kBeside), getRise(kBeside)};
     if (rises[0] * rises[1] <= 0 || std::min(std::abs(rises[0]), std::abs(rises[1])) <= 4 * noise_) continue;
-    constexpr double kSmooth = 3.5;  // times as much, where it is twice as far: without a kink it is 4
-    if (getRise(-2 * kBeside) / rises[0] > kSmooth || getRise(2 * kBeside) / rises[1] > kSmooth) continue;
     Cell cell{nearest, nearest, std::abs(rises[0] + rises[1]) / (kBeside * kBeside)};
     cell.high[f] += kBeside;
     valleys_.push_back(cell);

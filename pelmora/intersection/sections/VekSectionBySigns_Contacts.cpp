@@ -250,10 +250,10 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
            stretch.low <= high[1 - f];
   };
-  const bool isBesideGround =
-      IsOnGround(low) || IsOnGround(high) || IsOnGround({low[0], high[1]}) || IsOnGround({high[0], low[1]});
-  if (isBesideGround || std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
-      known.chains.HasNear(x, passesWithin(0.49)) || (isFromTouch && IsKnown(known, x)))
+  const bool isOnLine = !isHidden && (low[0] == high[0] || low[1] == high[1]);
+  if (IsOnGround(low) || IsOnGround(high) || IsOnGround({low[0], high[1]}) || IsOnGround({high[0], low[1]}) ||
+      std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
+      known.chains.HasNear(x, passesWithin(0.49)) || (isOnLine && IsKnown(known, x)))
     return;
   VekValley valley(
       heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_, isHidden);

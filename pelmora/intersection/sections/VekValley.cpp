@@ -87,26 +87,22 @@ bool VekValley::Begin(Place& x, const Place& near) {
   constexpr int kRounds = 5;
   constexpr double kStill = 0.01;  // in resolutions
   double last = 0;                 // how far it was moved
-  int circle = 0;
+  double radius = heights_.GetNarrow();
   for (int round = 0; round < kRounds; ++round) {
     const Place before = x;
-    // The first circle on which the surface has clearly left the plane. Mostly it is one of the next ones.
-    double radius = 0, most = 0;
-    const auto isClear = [&](int k) {
-      double all[kDirections], greatest = 0;
-      const double next = heights_.GetNarrow() * std::pow(1.5, k);
-      MeasureAround(x, next, all);
-      for (const double rise : all)
-        if (std::abs(rise) > std::abs(greatest)) greatest = rise;
-      if (std::abs(greatest) <= kClear * heights_.GetHair()) return false;
-      std::copy_n(all, kDirections, rises), radius = next, most = greatest;
-      return true;
-    };
-    constexpr int kMost = 60;
-    const int start = circle;
-    while (!isClear(circle))
-      if (++circle > kMost) return false;
-    while (circle <= start && circle > 0 && isClear(circle - 1)) --circle;
+    // The first circle on which the surface has clearly left the plane: the nearer the floor, the wider.
+    constexpr double kWider = 1.5;
+    double most = 0;
+    if (round > 0) radius = std::max(radius / kWider, heights_.GetNarrow());
+    for (int k = 0;; ++k, radius *= kWider) {
+      constexpr int kMost = 60;
+      MeasureAround(x, radius, rises);
+      most = 0;
+      for (const double rise : rises)
+        if (std::abs(rise) > std::abs(most)) most = rise;
+      if (std::abs(most) > kClear * heights_.GetHair()) break;
+      if (k == kMost) return false;
+    }
     side_ = most > 0 ? 1 : -1, reach_ = radius;
     // Across the way on which it rises most to both hands.
     Place along, across;
