@@ -17,7 +17,7 @@
 #include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
 
-static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
+using VekBernstein::kMostCoefficients;
 static constexpr double kRounding = 16 * 0x1p-52;
 
 static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {

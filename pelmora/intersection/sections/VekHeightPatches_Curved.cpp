@@ -8,7 +8,7 @@
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 
-static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
+using VekBernstein::kMostCoefficients;
 
 namespace {
 

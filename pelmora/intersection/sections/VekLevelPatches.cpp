@@ -8,7 +8,7 @@
 #include "VekBisect.h"
 #include "VekMathBernsteinKernel.h"
 
-static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
+using VekBernstein::kMostCoefficients;
 static constexpr double kFlat = 0.11;  // of what the surface rises around: much flatter, and no ratio that is drawn
 
 VekLevelPatches::VekLevelPatches(VekHeightPatches& heights, double resolution)
@@ -266,7 +266,6 @@ void VekLevelPatches::DivideAtBorders(VekHeightPatches& heights) {
 // Where the surface touches a curved cutter along one of its lines, inside a row of patches and to both sides. Lines
 // that end there part from it very slowly, and no coefficient is 0. Returns a share of the patches.
 std::optional<double> VekLevelPatches::FindContact(int fixed, int line) const {
-  constexpr double kUneven = 0.4713;
   const int n = degree_[fixed];
   const double noise = heights_.GetNoise();
   double b[kMostCoefficients], slope[kMostCoefficients], jet[3];
@@ -275,7 +274,7 @@ std::optional<double> VekLevelPatches::FindContact(int fixed, int line) const {
     if (const int u = fixed == 0 ? line : i, v = fixed == 0 ? i : line; IsNear(u, v) && !IsGround(u, v))
       row.push_back(i);
   const auto findLowest = [&](int i) -> std::optional<double> {
-    heights_.EvalLine(1 - fixed, i + kUneven, line, b);
+    heights_.EvalLine(1 - fixed, i + VekHeightPatches::kUneven, line, b);
     VekBernstein::Derivative(b, n, slope);
     if (slope[0] * slope[n - 1] >= 0 || std::min(std::abs(b[0]), std::abs(b[n])) <= noise) return std::nullopt;
     const double share = VekBernstein::FindZero(slope, n - 1, 0, 1, 0);
@@ -288,7 +287,7 @@ std::optional<double> VekLevelPatches::FindContact(int fixed, int line) const {
   if (!contact) return std::nullopt;
   bool isAbove = false, isBelow = false;
   for (const int i : row) {
-    heights_.EvalLine(1 - fixed, i + kUneven, line, b);
+    heights_.EvalLine(1 - fixed, i + VekHeightPatches::kUneven, line, b);
     VekBernstein::EvalTwoDerivatives(b, n, *contact, jet);
     if (std::abs(jet[0]) <= noise) isAbove |= jet[2] > 0, isBelow |= jet[2] < 0;
   }

@@ -12,9 +12,7 @@
 #include "VekMathInterruption.h"
 #include "VekSurLimits.h"
 
-static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
-static constexpr int kDeepest = VekHeightPatches::kMostHalvings;
-static constexpr double kUneven = VekHeightPatches::kUneven;
+using VekBernstein::kMostCoefficients;
 
 // Of a short loop.
 static VekHeightPatches::Place GetMiddle(const std::vector<VekHeightPatches::Place>& loop) {
@@ -223,7 +221,7 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
 }
 
 void VekSectionBySigns::FindStillPlaces() {
-  halves_.resize(kDeepest + 2);
+  halves_.resize(VekHeightPatches::kMostHalvings + 2);
   for (const auto& [i, j] : patches_.GetNear()) {
     if (patches_.IsGround(i, j)) continue;
     Patch patch;
@@ -315,12 +313,15 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   for (const int fixed : {0, 1})
     if (isClose && isBesideLevel(fixed)) {
       constexpr double kSlim = 4;  // times as long
-      if (lengths[fixed] <= std::max(kSlim * lengths[1 - fixed], heights_.GetNarrow()) || depth == kDeepest) return;
+      if (lengths[fixed] <= std::max(kSlim * lengths[1 - fixed], heights_.GetNarrow()) ||
+          depth == VekHeightPatches::kMostHalvings)
+        return;
       away = fixed;
     }
   constexpr double kTiny = 0.5;  // in resolutions
   const bool isTiny[2] = {lengths[0] < kTiny * resolution_, lengths[1] < kTiny * resolution_};
-  const bool isLeast = (isTiny[0] && isTiny[1]) || most <= heights_.GetHair() || depth == kDeepest;
+  const bool isLeast =
+      (isTiny[0] && isTiny[1]) || most <= heights_.GetHair() || depth == VekHeightPatches::kMostHalvings;
   const auto bends = [&](int d) { return shape.bend[d][0] > 0 || shape.bend[d][1] < 0; };  // to one side all over
   if (away < 0 && isOneSided) {
     const double side = shape.high > -shape.low ? 1 : -1;
@@ -362,10 +363,10 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
   next.resize(static_cast<size_t>(2 * size));
   double *const left = next.data(), *const right = left + size;
-  VekBernstein::SplitPatch(b, degree, d, kUneven, left, right);
+  VekBernstein::SplitPatch(b, degree, d, VekHeightPatches::kUneven, left, right);
   Cell low = cell, high = cell;
   const size_t along = static_cast<size_t>(d);
-  low.high[along] = high.low[along] = std::lerp(cell.low[along], cell.high[along], kUneven);
+  low.high[along] = high.low[along] = std::lerp(cell.low[along], cell.high[along], VekHeightPatches::kUneven);
   Halve(whole, low, left, depth + 1), Halve(whole, high, right, depth + 1);
 }
 

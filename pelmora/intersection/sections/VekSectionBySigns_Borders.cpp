@@ -113,7 +113,7 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
     const int beside = line == 0 ? 0 : line - 1, u = fixed == 0 ? beside : i, v = fixed == 0 ? i : beside,
               n = heights_.GetDegree(1 - fixed);
     if (!patches_.IsNear(u, v) || patches_.IsLevel(fixed, line, i)) continue;
-    double row[VekBernstein::kMaxDegree + 1];
+    double row[VekBernstein::kMostCoefficients];
     heights_.EvalLine(fixed, line, i, row);
     const auto [least, most] = std::minmax_element(row, row + n + 1);
     if (*least > near_ || *most < -near_) continue;

@@ -10,8 +10,7 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 
-static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
-static constexpr double kUneven = VekHeightPatches::kUneven;
+using VekBernstein::kMostCoefficients;
 
 VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution,
                                  bool cutsBorders, bool isSmooth, std::span<const Place> saddles)
@@ -299,8 +298,8 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
   next.resize(static_cast<size_t>(2 * size));
   double *const left = next.data(), *const right = left + size;
-  VekBernstein::SplitPatch(b, trace.degree, d, kUneven, left, right);
-  const double middle = std::lerp(cell.low[along], cell.high[along], kUneven);
+  VekBernstein::SplitPatch(b, trace.degree, d, VekHeightPatches::kUneven, left, right);
+  const double middle = std::lerp(cell.low[along], cell.high[along], VekHeightPatches::kUneven);
   Cell low{cell.low, cell.high, {}}, high = low;
   low.high[along] = high.low[along] = middle;
   const size_t first = d == 0 ? 3 : 0, last = d == 0 ? 1 : 2;  // the sides that are not cut

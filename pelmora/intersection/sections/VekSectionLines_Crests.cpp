@@ -10,9 +10,9 @@
 // way through the cell keeps between, one line of the section runs on either side of it: then the cell may be much
 // larger than the strip is wide.
 bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noise, Cell& cell) {
-  constexpr int kMost = VekBernstein::kMaxDegree;
+  using VekBernstein::kMostCoefficients;
   const int row = degree[1] + 1, samples = degree[0] + degree[1] + 1;
-  if (samples > kMost) return false;
+  if (samples > VekBernstein::kMaxDegree) return false;
   for (const int d : {0, 1}) {
     const int n = degree[d], step = d == 0 ? row : 1, next = d == 0 ? 1 : row, last = degree[1 - d] * next;
     double least = INFINITY, most = -INFINITY;
@@ -24,7 +24,7 @@ bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noi
       }
     if (n < 2 || (least <= 0 && most >= 0)) continue;
     const double side = most < 0 ? 1 : -1;
-    double line[kMost + 1], slope[kMost + 1], values[kMost + 1];
+    double line[kMostCoefficients], slope[kMostCoefficients], values[kMostCoefficients];
     const auto isInside = [&](int end) {  // the farthest place along a side of the cell
       for (int i = 0; i <= n; ++i) line[i] = side * b[end * last + i * step];
       VekBernstein::Derivative(line, n, slope);

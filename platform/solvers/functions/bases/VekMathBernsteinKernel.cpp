@@ -10,12 +10,10 @@
 namespace VekBernstein {
 namespace {
 
-constexpr int kOrders = kMaxDegree + 1;
-
 struct BinomialTable {
-  double c[kOrders][kOrders] = {}, inverse[kOrders][kOrders] = {};
+  double c[kMostCoefficients][kMostCoefficients] = {}, inverse[kMostCoefficients][kMostCoefficients] = {};
   constexpr BinomialTable() {
-    for (int n = 0; n < kOrders; ++n) {
+    for (int n = 0; n < kMostCoefficients; ++n) {
       c[n][0] = 1.0;
       for (int k = 1; k <= n; ++k) c[n][k] = c[n - 1][k - 1] + (k < n ? c[n - 1][k] : 0.0);
       for (int k = 0; k <= n; ++k) inverse[n][k] = 1.0 / c[n][k];
@@ -28,16 +26,16 @@ constexpr BinomialTable kBinomial;
 // sign (-1)^i. Row i of degree n begins at offset[n] + i * (n / 2 + 1).
 constexpr int CentredTableSize() {
   int size = 0;
-  for (int n = 0; n < kOrders; ++n) size += (n + 1) * (n / 2 + 1);
+  for (int n = 0; n < kMostCoefficients; ++n) size += (n + 1) * (n / 2 + 1);
   return size;
 }
 struct CentredTable {
   static constexpr int kSize = CentredTableSize();
   double c[kSize] = {};
-  int offset[kOrders] = {};
+  int offset[kMostCoefficients] = {};
   constexpr CentredTable() {
     int at = 0;
-    for (int n = 0; n < kOrders; ++n) {
+    for (int n = 0; n < kMostCoefficients; ++n) {
       offset[n] = at;
       for (int i = 0; i <= n; ++i)
         for (int k = 0; k <= n / 2; ++k) {
@@ -84,7 +82,7 @@ void Invert(int size, std::vector<long double>& a, std::vector<double>& inverse)
 }
 
 const double* GetCollocation(int n, bool slopes) {
-  static Collocation tables[2][kOrders + 1];
+  static Collocation tables[2][kMostCoefficients + 1];
   Collocation& table = tables[slopes][n];
   std::call_once(table.made, [&] {
     const int size = slopes ? 2 * n : n, degree = size - 1;
@@ -127,7 +125,7 @@ class Decomposer {
     for (int i = 1; i <= n_; ++i) low = std::min(low, b[i]), high = std::max(high, b[i]);
     if (low > high_ || high < low_ || !(high - low > noise_)) return Close(b, s1);
 
-    double d[kOrders], dd[kOrders], ddd[kOrders];
+    double d[kMostCoefficients], dd[kMostCoefficients], ddd[kMostCoefficients];
     for (int i = 0; i < n_; ++i) d[i] = b[i + 1] - b[i];
     if (SignVariations(d, n_, noise_ / n_) == 0) return Close(b, s1);
     for (int i = 0; i + 1 < n_; ++i) dd[i] = d[i + 1] - d[i];
@@ -151,7 +149,7 @@ class Decomposer {
       Close(b, s1);
       return false;
     }
-    double right[kOrders], left[kOrders];
+    double right[kMostCoefficients], left[kMostCoefficients];
     Split(b, n_, 0.5, left, right);
     const double middle = 0.5 * (s0 + s1);
     const bool first = Visit(left, s0, middle, depth + 1);
@@ -262,7 +260,7 @@ void SumRows(const double* b, int n, int step, int m, const double* shares, doub
 double SumPatch(const double* b, const int degree[2], const double* u, const double* v) {
   return RunFixed(degree[1], [&](auto fixed) {
     const int m = fixed.Get(degree[1]);
-    double line[fixed.kDegree > 0 ? fixed.kDegree + 1 : kOrders], sum = 0;
+    double line[fixed.kDegree > 0 ? fixed.kDegree + 1 : kMostCoefficients], sum = 0;
     SumRowsOf<fixed.kDegree>(b, degree[0], m + 1, m, u, line);
     for (int k = 0; k <= m; ++k) sum += v[k] * line[k];
     return sum;
@@ -283,9 +281,9 @@ namespace {
 
 // The basis of degree n and its derivative at a quarter; at three quarters they come in reverse.
 struct QuarterTable {
-  double value[kOrders][kOrders] = {}, slope[kOrders][kOrders] = {};
+  double value[kMostCoefficients][kMostCoefficients] = {}, slope[kMostCoefficients][kMostCoefficients] = {};
   constexpr QuarterTable() {
-    for (int n = 0; n < kOrders; ++n) {
+    for (int n = 0; n < kMostCoefficients; ++n) {
       for (int k = 0; k <= n; ++k) {
         double weight = kBinomial.c[n][k];
         for (int i = 0; i < n; ++i) weight *= i < k ? 0.25 : 0.75;
@@ -364,7 +362,8 @@ namespace {
 template <int N>
 void ProductOf(const double* a, int n, const double* b, int m, double* out) {
   n = Fixed<N>::Get(n), m = Fixed<N>::Get(m);
-  double x[N > 0 ? N + 1 : kOrders], y[N > 0 ? N + 1 : kOrders], sum[N > 0 ? 2 * N + 1 : kOrders];
+  double x[N > 0 ? N + 1 : kMostCoefficients], y[N > 0 ? N + 1 : kMostCoefficients],
+      sum[N > 0 ? 2 * N + 1 : kMostCoefficients];
   const double *p = kBinomial.c[n], *q = kBinomial.c[m], *r = kBinomial.inverse[n + m];
   for (int i = 0; i <= n; ++i) x[i] = a[i] * p[i];
   for (int i = 0; i <= m; ++i) y[i] = b[i] * q[i];
@@ -377,7 +376,7 @@ void ProductOf(const double* a, int n, const double* b, int m, double* out) {
 template <int N>
 void FromPowersOf(const double* c, int n, double shift, double half, double* b) {
   n = Fixed<N>::Get(n);
-  double a[N > 0 ? N + 1 : kOrders];
+  double a[N > 0 ? N + 1 : kMostCoefficients];
   for (int k = 0; k <= n; ++k) a[k] = c[k];
   for (int i = 0; i < n; ++i)
     for (int k = n - 1; k >= i; --k) a[k] += shift * a[k + 1];
@@ -386,7 +385,7 @@ void FromPowersOf(const double* c, int n, double shift, double half, double* b) 
 
   const double* row = kCentred.c + kCentred.offset[n];
   const int room = n / 2 + 1;
-  double even[N > 0 ? N / 2 + 1 : kOrders / 2 + 1], odd[N > 0 ? N / 2 + 1 : kOrders / 2 + 1];
+  double even[N > 0 ? N / 2 + 1 : kMostCoefficients / 2 + 1], odd[N > 0 ? N / 2 + 1 : kMostCoefficients / 2 + 1];
   for (int k = 0; k < room; ++k) even[k] = a[0], odd[k] = 0.0;
   for (int i = 1; i <= n; ++i) {
     row += room;

@@ -6,7 +6,7 @@
 // Callers must check the degrees.
 namespace VekBernstein {
 
-inline constexpr int kMaxDegree = 24;
+inline constexpr int kMaxDegree = 24, kMostCoefficients = kMaxDegree + 1;
 
 const double* Binomials(int n);  // n over 0 to n
 const double* InverseBinomials(int n);

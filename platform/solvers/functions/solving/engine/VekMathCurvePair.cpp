@@ -519,10 +519,10 @@ class Search {
         if (d > 0.0) gap += d * d;
       }
       if (gap > bound) continue;
-      double square[VekBernstein::kMaxDegree + 1] = {}, largest = 0.0;
+      double square[VekBernstein::kMostCoefficients] = {}, largest = 0.0;
       const int degree = 2 * arc.degree;
       for (int i = 0; i < n; ++i) {
-        double shifted[VekMathPolynomialArcs::kMaxDegree + 1], product[VekBernstein::kMaxDegree + 1];
+        double shifted[VekMathPolynomialArcs::kMaxDegree + 1], product[VekBernstein::kMostCoefficients];
         for (int k = 0; k <= arc.degree; ++k) shifted[k] = arc.b[i][k] - p[i];
         VekBernstein::Product(shifted, arc.degree, shifted, arc.degree, product);
         for (int k = 0; k <= degree; ++k) square[k] += product[k];

@@ -42,7 +42,7 @@ bool IsAmbiguous(const double* b, int n, double error, double slopeError, int op
   const auto [low, high] = std::minmax_element(b, b + n + 1);
   if (*low > 10.0 * error || *high < -10.0 * error) return false;
   const double steep = Steepness(std::min(from, 1.0 - from - width));
-  double d[VekBernstein::kMaxDegree + 1];
+  double d[VekBernstein::kMostCoefficients];
   bool isOpen = false;
   for (int order = 1; order <= std::min(n, 2); ++order) {  // the derivatives, from differences
     for (int i = 0; i <= n - order; ++i) d[i] = order == 1 ? n * (b[i + 1] - b[i]) : (n - 1) * (d[i + 1] - d[i]);
@@ -53,7 +53,7 @@ bool IsAmbiguous(const double* b, int n, double error, double slopeError, int op
       isOpen = (openEnds & 1 && std::fabs(d[0]) <= doubt) || (openEnds & 2 && std::fabs(d[n - 1]) <= doubt);
   }
   if (width <= kNarrow) return true;
-  double left[VekBernstein::kMaxDegree + 1], right[VekBernstein::kMaxDegree + 1];
+  double left[VekBernstein::kMostCoefficients], right[VekBernstein::kMostCoefficients];
   VekBernstein::Split(b, n, 0.5, left, right);
   return IsAmbiguous(left, n, error, slopeError, openEnds & 1, from, 0.5 * width) ||
          IsAmbiguous(right, n, error, slopeError, openEnds & 2, from + 0.5 * width, 0.5 * width);
@@ -176,7 +176,7 @@ void VekEngineX::AddForm(const VekMathBernstein& form, double low, double high) 
   size_ = std::max({size_, std::fabs(least), std::fabs(most)});
   least_ = std::min(least_, least), most_ = std::max(most_, most);
   const int n = form.degree;
-  double b[VekBernstein::kMaxDegree + 1];
+  double b[VekBernstein::kMostCoefficients];
   const auto add = [&](const double* target, int degree, double error, const VekMathBernstein* divisor) {
     if (!AddClear(target, degree, low, high, error, 2.0 * degree * degree * error, divisor))
       AddCut(target, degree, low, high, error, divisor);
@@ -189,7 +189,7 @@ void VekEngineX::AddForm(const VekMathBernstein& form, double low, double high) 
     return add(b, std::max(n - 1, 0), error, nullptr);
   }
   // The derivative of n / d has the sign of n' d - n d'.
-  double dn[VekBernstein::kMaxDegree + 1], dd[VekBernstein::kMaxDegree + 1], c[VekBernstein::kMaxDegree + 1];
+  double dn[VekBernstein::kMostCoefficients], dd[VekBernstein::kMostCoefficients], c[VekBernstein::kMostCoefficients];
   VekBernstein::Derivative(form.num, n, dn);
   VekBernstein::Derivative(form.den, n, dd);
   const int degree = n > 0 ? 2 * n - 1 : 0;
