@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "VekFindSignChange.h"
+#include "VekGroups.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
@@ -309,20 +310,14 @@ bool VekSectionsToEdge::FindAll(const VekMathIntervalND& domain, VekMathSetOfPoi
     if (stretches_[i].to.at == 1) ends.push_back({i, stretches_[i].to.x});
   }
   std::sort(ends.begin(), ends.end(), [](const End& a, const End& b) { return a.x[2] < b.x[2]; });
-  std::vector<size_t> longer(stretches_.size());  // of the same blend; the longest one leads to itself
+  VekGroups blends(stretches_.size());  // by their longest stretches
   std::vector<int> neighbours(stretches_.size());
-  std::iota(longer.begin(), longer.end(), 0);
-  const auto findLongest = [&](size_t i) {
-    while (longer[i] != i) i = longer[i] = longer[longer[i]];
-    return i;
-  };
   const auto join = [&](size_t i, size_t j) {
     for (int k = 0; k < Limits::kSides; ++k)
       if (stretches_[i].signs[k] * stretches_[j].signs[k] < 0) return;
     ++neighbours[i];
-    size_t a = findLongest(i), b = findLongest(j);
-    if (stretches_[a].GetLength() < stretches_[b].GetLength()) std::swap(a, b);
-    longer[b] = a;
+    const bool isLonger = stretches_[blends.Find(i)].GetLength() >= stretches_[blends.Find(j)].GetLength();
+    isLonger ? blends.Join(j, i) : blends.Join(i, j);
   };
   const double near = 10 * tolerance_.Epsg();
   const auto isNear = [&](const End& a, const End& b, int k) { return std::fabs(a.x[k] - b.x[k]) <= near; };
@@ -334,6 +329,6 @@ bool VekSectionsToEdge::FindAll(const VekMathIntervalND& domain, VekMathSetOfPoi
     if (count == 1) join(ends[i].stretch, ends[other].stretch);
   }
   for (size_t i = 0; i < stretches_.size(); ++i)
-    if (longer[i] == i || neighbours[i] < 2) places.AddPoint(stretches_[i].middle.x);
+    if (blends.Find(i) == i || neighbours[i] < 2) places.AddPoint(stretches_[i].middle.x);
   return true;
 }

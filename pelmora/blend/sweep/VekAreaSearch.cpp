@@ -6,6 +6,7 @@
 #include <limits>
 #include <numeric>
 
+#include "VekGroups.h"
 #include "VekMathInterruption.h"
 
 // Where whole areas miss by nothing, no line runs.
@@ -134,13 +135,8 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
       if (!domain_.ContainsPoint(guess.x.data(), 0)) continue;
       node.lines[k] = guesses.size(), guesses.push_back(guess);
     }
-  std::vector<size_t> owners(guesses.size());  // another one on the same line
-  std::iota(owners.begin(), owners.end(), size_t{0});
+  VekGroups onLines(guesses.size());
   std::vector<bool> isBesideSaddle(guesses.size());
-  const auto findOwner = [&](size_t guess) {
-    while (owners[guess] != guess) guess = owners[guess] = owners[owners[guess]];
-    return guess;
-  };
   for (const Node& node : nodes) {
     if (node.next[0] == kNone || node.next[1] == kNone) continue;
     const Node &besideU = nodes[node.next[0]], &besideV = nodes[node.next[1]];
@@ -153,7 +149,7 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
     if (crossed.size() == 4)  // a saddle
       for (const size_t guess : crossed) isBesideSaddle[guess] = true;
     if (crossed.size() == 2 && goesOn_(guesses[crossed[0]].x, guesses[crossed[1]].x))
-      owners[findOwner(crossed[0])] = findOwner(crossed[1]);
+      onLines.Join(crossed[0], crossed[1]);
     double bends[2];
     for (const size_t k : {0, 1}) {
       const double step = opposite.own->x[k] - node.own->x[k];
@@ -170,7 +166,7 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
   std::vector<size_t> lines(guesses.size(), kNone);
   for (size_t guess = 0; guess < guesses.size(); ++guess) {
     if (isBesideSaddle[guess]) continue;
-    size_t& line = lines[findOwner(guess)];
+    size_t& line = lines[onLines.Find(guess)];
     if (line == kNone) line = lines_.size(), lines_.emplace_back();
     lines_[line].push_back(std::move(guesses[guess]));
   }

@@ -11,10 +11,9 @@
 
 VekClash2DOverlay::VekClash2DOverlay(const VekClashBody& first, const VekClashBody& second,
                                      std::vector<VekClash2DCrossing>& crossings)
-    : bodies_{&first, &second}, crossings_(crossings), parents_(2 * crossings.size()) {
-  for (size_t i = 0; i < parents_.size(); ++i) parents_[i] = static_cast<int>(i);
+    : bodies_{&first, &second}, crossings_(crossings), nodes_(2 * crossings.size()) {
   for (size_t i = 0; i < crossings.size(); ++i)
-    if (!crossings[i].isStretch) parents_[2 * i + 1] = static_cast<int>(2 * i);
+    if (!crossings[i].isStretch) nodes_.Join(2 * i + 1, 2 * i);
   for (int k = 0; k < 2; ++k) {
     starts_[k].push_back(0);
     for (const auto& edge : bodies_[k]->GetEdges()) starts_[k].push_back(starts_[k].back() + edge->GetLength());
@@ -25,18 +24,12 @@ VekClash2DOverlay::VekClash2DOverlay(const VekClashBody& first, const VekClashBo
       stretches_[k][static_cast<size_t>(crossings[i].edge[k]->GetIndex())].push_back(i);
   for (int k = 0; k < 2; ++k) CutOutline(k);
   for (Piece& piece : pieces_) piece.start = GetRoot(piece.start), piece.end = GetRoot(piece.end);
-  atNodes_.resize(parents_.size());
+  atNodes_.resize(nodes_.GetSize());
   for (size_t i = 0; i < crossings.size(); ++i)
     if (!crossings[i].isStretch) atNodes_[static_cast<size_t>(GetNode(i))].push_back(i);
 }
 
 bool VekClash2DOverlay::RunsWithLoop(int side) const { return bodies_[side]->IsMatterLeft(); }
-
-int VekClash2DOverlay::GetRoot(int event) const {
-  while (parents_[static_cast<size_t>(event)] != event)
-    event = parents_[static_cast<size_t>(event)] = parents_[static_cast<size_t>(parents_[static_cast<size_t>(event)])];
-  return event;
-}
 
 double VekClash2DOverlay::GetAbscissa(int side, const Place& place) const {
   const VekClashEdge& edge = *bodies_[side]->GetEdges()[static_cast<size_t>(place.edge)];
@@ -108,7 +101,7 @@ void VekClash2DOverlay::CutOutline(int side) {
     const VekMathPoint2D start = EvalAt(side, from.abscissa);
     if (start.DistanceTo(EvalAt(side, to.abscissa)) <= merge &&
         start.DistanceTo(EvalAt(side, from.abscissa + length / 2)) <= merge) {
-      parents_[static_cast<size_t>(GetRoot(to.event))] = GetRoot(from.event);
+      nodes_.Join(static_cast<size_t>(to.event), static_cast<size_t>(from.event));
       continue;
     }
     const State state = Judge(side, GetPlace(side, from.abscissa + length / 2));
@@ -206,7 +199,7 @@ double VekClash2DOverlay::GetAngle(const Piece& piece, bool atEnd, double distan
 // goes on. Thin pieces are as good on the border as off it, and some of them lead from one such end to another.
 std::vector<bool> VekClash2DOverlay::FindBorderPieces() const {
   std::vector<bool> isOn;
-  std::vector<int> open(parents_.size());  // how many more pieces arrive than leave
+  std::vector<int> open(nodes_.GetSize());  // how many more pieces arrive than leave
   const auto getNode = [this](size_t i, bool atEnd) {
     const Piece& piece = pieces_[i];
     return static_cast<size_t>(RunsWithLoop(piece.side) == atEnd ? piece.end : piece.start);
@@ -248,7 +241,7 @@ std::vector<bool> VekClash2DOverlay::FindBorderPieces() const {
 
 bool VekClash2DOverlay::FindBorders(std::vector<Loop>& borders) const {
   const std::vector<bool> isOn = FindBorderPieces();
-  std::vector<std::vector<const Piece*>> leaving(parents_.size());
+  std::vector<std::vector<const Piece*>> leaving(nodes_.GetSize());
   for (size_t i = 0; i < pieces_.size(); ++i)
     if (const Piece& piece = pieces_[i]; isOn[i])
       leaving[static_cast<size_t>(RunsWithLoop(piece.side) ? piece.start : piece.end)].push_back(&piece);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VekClash2DCrossing.h"
+#include "VekGroups.h"
 
 class VekClashBody;
 
@@ -49,7 +50,7 @@ class VekClash2DOverlay {
   double GetAbscissa(int side, const Place& place) const;
   VekMathPoint2D EvalAt(int side, double abscissa) const;
   Place GetPlace(int side, double abscissa) const;
-  int GetRoot(int event) const;
+  int GetRoot(int event) const { return static_cast<int>(nodes_.Find(static_cast<size_t>(event))); }
   void CutOutline(int side);
   State Judge(int side, const Place& place) const;
   bool IsOnBorder(const Piece& piece) const { return piece.state == Inside || (piece.state == Same && !piece.side); }
@@ -63,7 +64,7 @@ class VekClash2DOverlay {
   const VekClashBody* bodies_[2];
   std::vector<VekClash2DCrossing>& crossings_;
   std::vector<double> starts_[2];     // of the edges, as lengths along the loop; its whole length last
-  mutable std::vector<int> parents_;  // of events: 2i and 2i + 1 are the ends of crossing i
+  VekGroups nodes_;                   // of events: 2i and 2i + 1 are the ends of crossing i
   std::vector<Piece> pieces_;
   std::vector<std::vector<size_t>> stretches_[2], atNodes_;
 };

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
+#include "VekGroups.h"
 #include "VekMathInterruption.h"
 #include "VekMayHoldExtremum.h"
 #include "VekPieceForm.h"
@@ -286,24 +286,19 @@ void VekSurSurNearest::AddStretches(std::vector<VekSurSurPlaces>& found) {
     stretches.push_back(single);
   }
   std::sort(stretches.begin(), stretches.end(), [](const Stretch& a, const Stretch& b) { return a.cost < b.cost; });
-  std::vector<size_t> best(stretches.size());  // of the same area, by way of others
-  std::iota(best.begin(), best.end(), size_t(0));
-  const auto getBest = [&](size_t i) {
-    while (best[i] != i) i = best[i] = best[best[i]];
-    return i;
-  };
+  VekGroups areas(stretches.size());  // by their best places
   for (size_t i = 0; i < stretches.size(); ++i) {
     VekMathInterruption::Check();
     for (size_t j = 0; j < i; ++j) {
       if (!IsNextTo(stretches[i], stretches[j])) continue;
-      const size_t a = getBest(i), b = getBest(j);
+      const size_t a = areas.Find(i), b = areas.Find(j);
       if (a == b || stretches[i].cost > stretches[std::max(a, b)].cost + resolution_) continue;
-      best[std::max(a, b)] = std::min(a, b);
+      areas.Join(std::max(a, b), std::min(a, b));
     }
   }
   found.clear();
   for (size_t i = 0; i < stretches.size(); ++i) {
-    if (best[i] != i) continue;
+    if (areas.Find(i) != i) continue;
     if (stretches[i].size > 0) descend_(stretches[i].places, nullptr);
     found.push_back(stretches[i].places);
   }

@@ -37,15 +37,8 @@ VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevel
 // --- Parts of the surface
 
 int VekSectionLines::AddPart(int sign) {
-  parts_.push_back({static_cast<int>(parts_.size()), sign});
+  parts_.push_back({sign}), groups_.Add();
   return static_cast<int>(parts_.size()) - 1;
-}
-
-int VekSectionLines::Find(int part) {
-  for (int* parent = &parts_[static_cast<size_t>(part)].parent; *parent != part;
-       parent = &parts_[static_cast<size_t>(part)].parent)
-    *parent = parts_[static_cast<size_t>(*parent)].parent, part = *parent;
-  return part;
 }
 
 void VekSectionLines::Unite(int a, int b) {
@@ -53,7 +46,7 @@ void VekSectionLines::Unite(int a, int b) {
   if (a == b) return;
   Part &one = parts_[static_cast<size_t>(a)], &other = parts_[static_cast<size_t>(b)];
   if (one.depth < other.depth) return Unite(b, a);
-  other.parent = a;
+  groups_.Join(static_cast<size_t>(b), static_cast<size_t>(a));
   one.isBesideLevel |= other.isBesideLevel, one.isInTip |= other.isInTip;
 }
 

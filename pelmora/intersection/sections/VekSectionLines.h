@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "VekGroups.h"
 #include "VekHeightPatches.h"
 #include "VekLevelPatches.h"
 
@@ -48,7 +49,6 @@ class VekSectionLines {
     std::vector<int> roots, parts;  // of the surface: one more than roots
   };
   struct Part {
-    int parent;
     int sign;
     double depth = 0;  // the greatest distance seen
     Place deepest{};
@@ -91,7 +91,7 @@ class VekSectionLines {
   struct Trace;
 
   int AddPart(int sign);
-  int Find(int part);
+  int Find(int part) const { return static_cast<int>(groups_.Find(static_cast<size_t>(part))); }
   void Unite(int a, int b);
   bool IsSeen(int part) { return parts_[static_cast<size_t>(Find(part))].depth > resolution_; }  // more won't matter
   void Sample(int part, const Place& x, double height);
@@ -138,6 +138,7 @@ class VekSectionLines {
   const int n_[2];
   std::vector<std::vector<double>> halves_;  // of a patch: both of them at each depth
   std::vector<Part> parts_;
+  VekGroups groups_;  // of parts that are one
   std::vector<Root> roots_;
   std::vector<Chord> chords_;
   std::vector<Node> nodes_;

@@ -9,6 +9,7 @@
 #include "VekBoxTree.h"
 #include "VekFaceLoops.h"
 #include "VekFlatCell.h"
+#include "VekGroups.h"
 #include "VekMathInterruption.h"
 #include "VekPlacesInSpace.h"
 #include "VekSurSurPair.h"
@@ -50,18 +51,15 @@ class Corners {
 
   size_t Add(const VekMathPoint& point, const Place& x) {
     const size_t own = points_.size();
-    points_.push_back(point), xs_.push_back(x), same_.push_back(own);
+    points_.push_back(point), xs_.push_back(x), same_.Add();
     places_.VisitNear(point, near_, [&](size_t i) {
       if (GetNumber(i) != GetNumber(own) && points_[i].DistanceTo(point) <= near_ && IsSame(i, x))
-        same_[std::max(GetNumber(i), GetNumber(own))] = std::min(GetNumber(i), GetNumber(own));
+        same_.Join(std::max(GetNumber(i), GetNumber(own)), std::min(GetNumber(i), GetNumber(own)));
     });
     places_.Add(point);
     return own;
   }
-  size_t GetNumber(size_t i) const {
-    while (same_[i] != i) i = same_[i];
-    return i;
-  }
+  size_t GetNumber(size_t i) const { return same_.Find(i); }
 
   // Cuts a piece where other corners lie on it.
   void Divide(Piece whole, Pieces& pieces) const {
@@ -111,7 +109,7 @@ class Corners {
   const bool arePlaces_;
   std::vector<VekMathPoint> points_;
   std::vector<Place> xs_;
-  std::vector<size_t> same_;  // of each: another one that is the same corner, or itself
+  VekGroups same_;
   VekPlacesInSpace places_;
 };
 

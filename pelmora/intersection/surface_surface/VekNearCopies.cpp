@@ -4,12 +4,12 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
-#include <numeric>
 
 #include "VekBisect.h"
 #include "VekCurveNode.h"
 #include "VekFlatCell.h"
 #include "VekGeoFactory.h"
+#include "VekGroups.h"
 #include "VekKnotVector.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathGridOfPoints.h"
@@ -191,14 +191,9 @@ VekNearCopies::Curves VekNearCopies::FollowSides() const {
 // How deep the part is that each place of the grid lies in, on one side of the other sheet.
 std::vector<double> VekNearCopies::FindDepths() const {
   const std::vector<double>& heights = grid_.heights;
-  std::vector<size_t> roots(heights.size());
-  std::iota(roots.begin(), roots.end(), size_t(0));
-  const auto find = [&](size_t i) {
-    while (roots[i] != i) i = roots[i] = roots[roots[i]];
-    return i;
-  };
+  VekGroups parts(heights.size());
   const auto join = [&](size_t i, size_t j) {
-    if ((heights[i] >= 0) == (heights[j] >= 0)) roots[find(i)] = find(j);
+    if ((heights[i] >= 0) == (heights[j] >= 0)) parts.Join(i, j);
   };
   for (size_t i = 0; i < grid_.at[0].size(); ++i)
     for (size_t j = 0; j < grid_.at[1].size(); ++j) {
@@ -207,10 +202,10 @@ std::vector<double> VekNearCopies::FindDepths() const {
     }
   std::vector<double> depths(heights.size());
   for (size_t i = 0; i < heights.size(); ++i) {
-    double& depth = depths[find(i)];
+    double& depth = depths[parts.Find(i)];
     depth = std::max(depth, std::fabs(heights[i]));
   }
-  for (size_t i = 0; i < heights.size(); ++i) depths[i] = depths[find(i)];
+  for (size_t i = 0; i < heights.size(); ++i) depths[i] = depths[parts.Find(i)];
   return depths;
 }
 

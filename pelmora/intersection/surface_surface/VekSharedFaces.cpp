@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 #include "VekCommonGround.h"
 #include "VekFaceLoops.h"
 #include "VekFindSignChange.h"
 #include "VekFlatCell.h"
+#include "VekGroups.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
 #include "VekSurSurPair.h"
@@ -84,7 +84,7 @@ class DividedGround {
   bool Holds(int side, const VekMathPoint& place) const;
   double ComputeWidth(const Edge& edge) const;  // between the borders that are nearly one there
   std::vector<VekWay> FindWays() const;         // of all halves
-  std::vector<size_t> FindComponents() const;
+  VekGroups FindComponents() const;
   double ComputeArea(const Loop& loop) const;
   bool IsLeftOf(size_t half, int side) const {
     const Edge& edge = edges_[half / 2];
@@ -324,13 +324,12 @@ std::vector<VekWay> DividedGround::FindWays() const {
   return ways;
 }
 
-// Of each corner: the first one that edges lead to from there.
-std::vector<size_t> DividedGround::FindComponents() const {
-  std::vector<size_t> components(corners_.size());
-  std::iota(components.begin(), components.end(), size_t{0});
+// Of corners, by the first one that edges lead to from there.
+VekGroups DividedGround::FindComponents() const {
+  VekGroups components(corners_.size());
   for (const Edge& edge : edges_) {
-    const auto [first, other] = std::minmax({components[edge.corners[0]], components[edge.corners[1]]});
-    std::ranges::replace(components, other, first);
+    const auto [first, other] = std::minmax({components.Find(edge.corners[0]), components.Find(edge.corners[1])});
+    components.Join(other, first);
   }
   return components;
 }
@@ -352,12 +351,12 @@ double DividedGround::ComputeArea(const Loop& loop) const {
 }
 
 bool DividedGround::FindLoops() {
-  const std::vector<size_t> components = FindComponents();
+  const VekGroups components = FindComponents();
   for (const std::vector<size_t>& halves : VekFindFaceLoops(FindWays())) {
     const auto inside =
         std::ranges::count_if(halves, [&](size_t half) { return IsLeftOf(half, 0) && IsLeftOf(half, 1); });
     if (inside == 0) continue;
-    Loop loop{halves, components[GetStart(halves[0])], false};
+    Loop loop{halves, components.Find(GetStart(halves[0])), false};
     loop.isSlit = std::ranges::all_of(halves, [&](size_t half) { return loop.HasSeam(half); });
     if (inside < std::ssize(halves) || (ground_.radius == 0 && !(ComputeArea(loop) > 0))) return false;
     loops_.push_back(loop);
