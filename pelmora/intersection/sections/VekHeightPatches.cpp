@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numeric>
+#include <ranges>
 
 #include "VekBSpline.h"
 #include "VekFindSignChange.h"
@@ -542,10 +543,12 @@ bool VekHeightPatches::IsLowerBeside(const Place& x, int fixed) const {
   const double own = Eval(x), side = own < 0 ? -1 : 1;
   Place along, across;
   if (!GetSteps(x, {static_cast<double>(fixed), 1. - fixed}, along, across)) return false;
-  double least = HUGE_VAL;
-  for (const double s : {-GetNarrow(), GetNarrow()})
-    if (const Place there = GoOn(x, across, s); IsInside(there)) least = std::min(least, side * Eval(there));
-  return least >= 0 && least < std::abs(own) - GetDip();
+  const auto eval = [&](double s) {
+    const Place there = GoOn(x, across, s);
+    return IsInside(there) ? side * Eval(there) : HUGE_VAL;
+  };
+  const auto [least, most] = std::minmax({eval(-GetNarrow()), eval(GetNarrow())});
+  return least >= 0 && least < std::abs(own) - GetDip() && most > std::abs(own);
 }
 
 VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span<const Place> ways, double times,
@@ -553,18 +556,21 @@ VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span
   constexpr double kGrowth = 1.05;
   const double own = Eval(x) - level;
   bool isInside = true;
+  const auto eval = [&](const Place& way, double s) {  // 0 beyond a border
+    const Place there = GoOnBehindSeam(x, way, s);
+    return IsInside(there) ? Eval(there) - level : 0;
+  };
   for (double length = GetNarrow(); isInside; length *= kGrowth) {
     isInside = false;
+    const auto getMost = [&](const Place& way) {
+      return std::max(std::abs(eval(way, -times * length)), std::abs(eval(way, times * length)));
+    };
     for (const Place& way : ways) {
-      const auto eval = [&](double s) {  // 0 beyond a border
-        const Place there = GoOnBehindSeam(x, way, s);
-        return IsInside(there) ? Eval(there) - level : 0;
-      };
-      const double heights[2] = {eval(-length), eval(length)};
+      const double heights[2] = {eval(way, -length), eval(way, length)};
       if (heights[0] == 0 && heights[1] == 0) continue;  // it leads along the shores
       isInside = true;
       if (own * heights[0] <= 0 && own * heights[1] <= 0)
-        return {length, std::max(std::abs(eval(-times * length)), std::abs(eval(times * length))),
+        return {length, getMost(way), std::ranges::max(ways | std::views::transform(getMost)),
                 heights[0] == 0 || heights[1] == 0};
       if (std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_) return {};
     }

@@ -143,13 +143,14 @@ class VekHeightPatches {
     const double u = std::cos(angle), v = std::sin(angle);
     return {u * along[0] + v * across[0], u * along[1] + v * across[1]};
   }
-  // Whether the surface comes nearer clearly beside a place of a line, without passing: then that is where they meet.
+  // Whether the surface comes nearer clearly to one side of a line, without passing: then that is where they meet.
   bool IsLowerBeside(const Place& x, int fixed) const;
   // What lies on one side of the cutting surface around a place, on the way on which its shores are nearest. Each way
   // is a unit long in space. `level`: where the cutting surface counts to lie there.
   struct Strip {
     double width = HUGE_VAL;   // half of it, at least what is narrow
     double height = HUGE_VAL;  // of the surface, so many times as far
+    double around = HUGE_VAL;  // the same on any of the ways
     bool isOnBorder = false;   // which is one of the shores
   };
   Strip MeasureStrip(const Place& x, std::span<const Place> ways, double times, double level = 0) const;

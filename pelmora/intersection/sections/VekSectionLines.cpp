@@ -541,14 +541,25 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
       return heights_.KeepsWithin(kLevel * own.depth, saddle, end);
     });
   };
-  const bool isBesideCrossing = std::ranges::any_of(
-      chords, [&](int chord) { return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends, isAtCrossing); });
+  const auto isBesideCrossing = [&](int chord) {
+    return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends, isAtCrossing);
+  };
   // A tip that was typed beside the plane counts as in it: so do the heights around it.
   const double height = heights_.Eval(x), told = own.sign * own.depth,
                level = own.isInTip && height * told < 0 ? height - told : 0;
   const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround, level);
-  const bool mayBeTyped = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat ||
-                          (own.depth <= heights_.GetHair() && !heights_.IsExact());
-  return (isSmooth_ && strip.width <= heights_.GetNarrow() && (!strip.isOnBorder || strip.height <= resolution_)) ||
-         (mayBeTyped && !isBesideCrossing && strip.height <= resolution_);
+  const auto isDeep = [&](int chord) {  // between its start and the other shore
+    const Chord& c = chords_[static_cast<size_t>(chord)];
+    const Place &from = roots_[static_cast<size_t>(c.ends[0])].x, &end = roots_[static_cast<size_t>(c.ends[1])].x;
+    heights_.GetSteps(from, heights_.GetWay(from, c.places.empty() ? end : c.places[0], from), along, across);
+    return std::ranges::any_of(std::array{-1, 1}, [&](int side) {
+      const Place middle = heights_.GoOnBehindSeam(from, across, side * strip.width);
+      return own.sign * heights_.Eval(middle) >= own.depth - heights_.GetLeast();
+    });
+  };
+  if (isSmooth_ && strip.width <= heights_.GetNarrow() && (!strip.isOnBorder || strip.height <= resolution_))
+    return true;
+  if (strip.around > resolution_) return false;
+  if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) return std::ranges::none_of(chords, isBesideCrossing);
+  return !heights_.IsExact() && !std::ranges::all_of(chords, isDeep);  // what was typed dips unevenly
 }

@@ -408,8 +408,8 @@ TEST(CurvedSections, PassBothSeamsOfARingWithinAShortWay) {
   }
 }
 
-// An approximation sways by a small part of the resolution. What lies in it or on it touches it as it touches the exact
-// surface: once, and in one line as long as both.
+// An approximation sways by a small part of the resolution, and what was typed by a tenth of it. What lies in it or on
+// it touches it as it touches the exact surface: once, and in one line as long as both.
 TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
   const TestModel m;
   const VekMathPoint o(13.1, -41.7, 8.3);
@@ -419,21 +419,25 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
     const VekSurLimits limits = exact->GetLimits();
     return VekMathNurbsBipar(exact, &limits, exact->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
   };
-  constexpr double kWide = 5.3, kNarrow = 2.9, kSlope = VekPI / 3;
+  constexpr double kWide = 15.3, kNarrow = 2.9, kSlope = VekPI / 3;
   const VekMathVector ruling = std::cos(kSlope) * x + std::sin(kSlope) * z,
                       out = std::sin(kSlope) * x - std::cos(kSlope) * z;
   const double a = 0.6 * (kWide - kNarrow), b = 0.8 * (kWide - kNarrow);
-  VekSurface *const ball = approximate(m.factory->CreateSphere(VekMathAxis(o, x, y, z), kWide)),
-                    *const pipe =
-                        approximate(m.factory->CreateCylinder(VekMathAxis(o, x, y, z), kWide, -20, 20, 0, Vek2PI)),
-                    *const cone =
-                        approximate(m.factory->CreateCone(VekMathAxis(o, -x, -y, z), kWide, kSlope, 0, Vek2PI, 0, 20));
+  VekNurbsSurface *const ball = approximate(m.factory->CreateSphere(VekMathAxis(o, x, y, z), kWide)),
+                         *const pipe =
+                             approximate(m.factory->CreateCylinder(VekMathAxis(o, x, y, z), kWide, -20, 20, 0, Vek2PI)),
+                         *const cone = approximate(
+                             m.factory->CreateCone(VekMathAxis(o, -x, -y, z), kWide, kSlope, 0, Vek2PI, 0, 20));
+  VekNurbsBiparData data = pipe->GetDefinition();
+  for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
+  pipe->SetDefinition(data);
   const struct {
     const char* name;
     VekSurface *outer, *inner;
     int points;
     double length;
   } cases[] = {
+      {"ball that fits into a pipe", pipe, m.factory->CreateSphere(VekMathAxis(o, x, y, z), kWide), 0, Vek2PI * kWide},
       {"ball in a ball", ball, m.factory->CreateSphere(VekMathAxis(at(a, b, 0), y, -x, z), kNarrow), 1, 0},
       {"ball in a pipe", pipe, m.factory->CreateSphere(VekMathAxis(at(a, b, 2), y, -x, z), kNarrow), 1, 0},
       {"pipe in a pipe", pipe,
