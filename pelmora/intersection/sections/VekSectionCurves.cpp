@@ -309,7 +309,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     goOn(i, way);
     isDoubtful |= isCorner;
     if (!isStill || (isCorner && length > kLeastSine * area)) {
-      isDoubtful |= length < clear * area;
+      if (length < clear * area) return nullptr;
       const bool isClear = length > kLeastSine * area;
       if (!isClear && !isBesideCrossing(i)) return nullptr;
       if (!isClear && !(length > kLeastBesideCrossing * area)) {
