@@ -246,7 +246,8 @@ bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const
   return std::min(pair_->ComputeCosine(chord, out), pair_->ComputeCosine(chord, in)) < kLeastCosine;
 }
 
-// With a place in the middle of each of these chords, given by their ends, that is long enough.
+// With a place in the middle of each of these chords, given by their ends, that is long enough. Where a line turns back
+// beside itself, what is found there may lie elsewhere on it.
 std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places,
                                                 const std::vector<size_t>& chords) const {
   std::vector<Place> finer = places;
@@ -254,7 +255,8 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
     const Place &from = places[chords[k] - 1], &to = places[chords[k]];
     const double length = heights_.GetLength(from, to);
     Place x = heights_.FindPlace(VekLerp(heights_.GetParams(from), heights_.GetParams(to), 0.5));
-    if (length > pair_->resolution && heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length))
+    if (length > pair_->resolution && heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length) &&
+        std::max(heights_.GetLength(from, x), heights_.GetLength(x, to)) < length)
       finer.insert(finer.begin() + static_cast<long>(chords[k]), x);
   }
   return finer;
