@@ -461,6 +461,32 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
     }
 }
 
+// An O-ring lies in its groove a little aside. Converted to a free form, the groove has rounded edges, far smaller than
+// the resolution. Over one of them the line turns back beside itself.
+TEST(CurvedSections, PassApproximatedEdgesAsSharpOnes) {
+  const TestModel m;
+  constexpr double kRadius = 5, kAside = 0.25;
+  VekMathSetOfPoints corners(3);
+  corners[0] = {kRadius - 3, 0, 1}, corners[1] = {kRadius - 1, 0, 1}, corners[2] = {kRadius - 1, 0, 0};
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, corners, nullptr);
+  const VekSurface* const groove =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurLimits limits = groove->GetLimits();
+  const VekSurface* const converted =
+      VekMathNurbsBipar(groove, &limits, groove->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  const VekSurface* const ring = m.factory->CreateTorus(VekMathAxis({kAside, 0, 1}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                                        kRadius, 0, Vek2PI, 1, 0, Vek2PI);
+  const auto measure = [&](const VekSurface* surface) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, surface, ring, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    return length;
+  };
+  EXPECT_NEAR(measure(converted), measure(groove), 10 * m.factory->GetResolution());
+}
+
 // A ball in a groove of its radius touches it along an arc, which ends in a pole of the ball. There a wall begins that
 // goes on along the axis of the ball.
 TEST(CurvedSections, EndInAPoleBesideAWallAlongTheAxis) {
