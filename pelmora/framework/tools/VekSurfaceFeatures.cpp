@@ -101,8 +101,8 @@ void VekSurfaceFeatures::MeasureSpeeds() {
   constexpr double kStep = 1e-3;  // of the narrower width
   const double widths[2] = {high_[0] - low_[0], high_[1] - low_[1]}, step = kStep * std::min(widths[0], widths[1]);
   // In the middle, but not at the apex of a double cone, where a whole turn has no length, nor in a corner that is made
-  // by three equal control points: there the surface stands still.
-  constexpr double kPlaces[] = {0.5, 0.25, 0.37}, kFar = 0.1, kStill = 1e-3;
+  // by equal control points: there the surface stands still.
+  constexpr double kPlaces[] = {0.5, 0.25, 0.37}, kFar = 0.1, kStill = 0.05;
   const bool mayStandStill = surface_.GetContinuityAcrossPatches() <= 0;
   for (const double place : kPlaces) {
     const double x[2] = {low_[0] + place * widths[0], low_[1] + place * widths[1]};

@@ -117,11 +117,14 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
     }
     part.clear(), before = behind;
   };
-  for (const Place& x : places)
-    if (const Pole pole = FindPole(x, 0.5 * pair_->resolution); pole.parameter < 0)
-      part.push_back(x);
-    else
-      finish(pole);
+  for (size_t i = 0; i < places.size(); ++i) {
+    const Pole pole = FindPole(places[i], 0.5 * pair_->resolution);
+    if (pole.parameter < 0)
+      part.push_back(places[i]);
+    else if (i > 0 && part.empty() && pole != before)  // from pole to pole along the side of a patch
+      part.push_back(VekLerp(places[i - 1], places[i], 0.5));
+    if (pole.parameter >= 0) finish(pole);
+  }
   finish({});
   if (parts.empty()) parts = {{places[0]}};  // all of it lies in one
   return parts;
@@ -297,7 +300,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
             : cutter.GetNormal(at);
     const double g[2] = {d[0] * normal, d[1] * normal};
     const VekMathVector along = d[1] * g[0] - d[0] * g[1];
-    const double squares[2] = {d[0] * d[0], d[1] * d[1]}, speed = std::max(squares[0], squares[1]);
+    const double speed = std::max(d[0] * d[0], d[1] * d[1]);
     double length = along.Norm(), area = (d[0] ^ d[1]).Norm();
     // Near the tip of a long cone, an angle is no length as it is at the other end.
     const auto isSlow = [&](int k, double here) { return pair_->speed[k] > kUsualSpeed * std::max(here, 1.); };
@@ -305,8 +308,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
                               isSlow(onCutter_, limits_.GetMap().GetSpeedAround(at)));
     double *const x = unknowns[i].data(), way[4], square = 0;
     const bool isStill = area <= kStill * speed || speed == 0,  // in a pole, or where control points lie in one place
-        isCorner = isStill && std::min(squares[0], squares[1]) > kStill * speed;
-    // Where two sides meet in one direction, a line stands still in space, but not in the parameters.
+        isCorner = isStill && FindPole(places[i], 0).parameter < 0;
+    // Elsewhere than in a pole, a line stands still in space, but not in the parameters.
     if (isCorner) length = std::hypot(g[0], g[1]), area = std::sqrt(speed);
     goOn(i, way);
     isDoubtful |= isCorner;
@@ -633,8 +636,8 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     const std::vector<Place> divided = isContact ? whole : DivideSides(whole, kEnough);
     if (limits_.AreFarInside(DivideSides(whole, kFew))) return Parts{divided};
     if (!isContact)
-      return limits_.Clip(divided, line.kind == VekSectionBySigns::Border ? VekCutterLimits::Straight
-                                                                          : VekCutterLimits::Crossing);
+      return limits_.Clip(
+          divided, line.kind == VekSectionBySigns::Border ? VekCutterLimits::Straight : VekCutterLimits::Crossing);
     // No side tells where a contact passes between its places, but it is smooth.
     Parts clipped = limits_.Clip(whole, VekCutterLimits::Contact);
     return clipped == Parts{whole} ? clipped : limits_.Clip(Refine(whole), VekCutterLimits::Contact);

@@ -482,3 +482,35 @@ TEST(SectionPlaces, TypedWallsAreWholeWhereTheirPatchesGetSlim) {
   EXPECT_EQ(op->GetNumberOfCurves(), 0);
   EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
 }
+
+// Control points that lie in one place make an edge sharp, and the surface stands still there. Curves lead over it.
+TEST(SectionPlaces, CurvesLeadOverEdgesMadeSharpByControlPoints) {
+  const double heights[] = {4, 3, 8, 8, 3, 4, 4, 1, 3}, x[] = {0, 5, 10, 10, 15, 20, 20, 25, 30},
+               rise[] = {0, 0, 3, 3, 0};
+  for (const double above : {8.5, 9.}) {
+    SCOPED_TRACE(above);
+    const TestModel m(1e-2);
+    VekMathGridOfPoints poles(9, 5);
+    for (int i = 0; i < 9; ++i)
+      for (int j = 0; j < 5; ++j) poles(i, j) = VekMathPoint(x[i], 10 * j, heights[i] + rise[j]);
+    VekSurface* const roof = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 20, 30, 40, 50, 60, 70}),
+                                                           MakeKnots(3, {0, 10, 20}), 0, poles, nullptr);
+    const Told told = Cut(m, roof, VekMathPlane(VekMathPoint(0, 0, above), VekMathVector(0, 0, 1)));
+    EXPECT_EQ(told.curves, 1);
+    EXPECT_LE(told.gap, 0.1);
+  }
+}
+
+// A leaf ends in a point at both ends, and its middle line lies between two patches.
+TEST(SectionPlaces, LinesBetweenPatchesLeadFromPoleToPole) {
+  const TestModel m;
+  VekMathGridOfPoints poles(4, 3);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(j == 1 ? 20 * i - 30 : 0, 50 * j, 0);
+  VekSurface* const leaf =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 20}), MakeKnots(2, {0, 10}), 0, poles, nullptr);
+  const Told told = Cut(m, leaf, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
+  EXPECT_EQ(told.points, 0);
+  EXPECT_EQ(told.curves, 1);
+  EXPECT_NEAR(told.length, 100, 1e-9);
+}
