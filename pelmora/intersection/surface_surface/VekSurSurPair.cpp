@@ -39,11 +39,19 @@ static VekMathPoint FindCentre(const VekSurface& basic) {
 
 constexpr double kBesideLeap = 1e-3;  // in resolutions: far enough for rounding
 
-// Where limits end at a leap, the surface ends before it.
+// Where limits end at a leap, the surface ends before it. A crease belongs to what begins there: limits that end at one
+// do so as near before it as can be.
 static VekSurLimits KeepOffLeaps(const VekSurface& surface, const VekSurLimits& limits) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   bool isMoved = false;
+  if (surface.GetContinuityAcrossPatches() < 1) {
+    const VekSurParam start = surface.CreateParam(low[0], low[1]), end = surface.CreateParam(high[0], high[1]);
+    const bool isAtKnot[2] = {end.GetLocalU() == 0 && end.GetPatchU() > start.GetPatchU(),
+                              end.GetLocalV() == 0 && end.GetPatchV() > start.GetPatchV()};
+    for (const int k : {0, 1})
+      if (isAtKnot[k]) high[k] = std::nextafter(high[k], low[k]), isMoved = true;
+  }
   for (const int k : {0, 1})
     for (const double leap : VekFindLeaps(surface, k)) {
       const double near = VekGetWidthOfLeap(surface, k), beside = kBesideLeap * near;

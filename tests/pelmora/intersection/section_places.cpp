@@ -514,3 +514,22 @@ TEST(SectionPlaces, LinesBetweenPatchesLeadFromPoleToPole) {
   EXPECT_EQ(told.curves, 1);
   EXPECT_NEAR(told.length, 100, 1e-9);
 }
+
+// The limits of a sail end at its crease, which belongs to what begins there.
+TEST(SectionPlaces, CurvesEndOnThisSideOfACrease) {
+  const TestModel m(1e-2);
+  const double x[][2] = {{-50, -25}, {-33, -17}, {-17, -8}, {0, 0}, {17, 8}, {33, 17}, {50, 25}};
+  const double heights[] = {2, 9, 6, 2, 4, 2, 2};
+  VekMathGridOfPoints poles(7, 3);
+  for (int i = 0; i < 7; ++i) {
+    poles(i, 0) = VekMathPoint(x[i][0], 0, 2), poles(i, 1) = VekMathPoint(x[i][1], 50, heights[i]);
+    poles(i, 2) = VekMathPoint(0, 100, 2);
+  }
+  VekSurface* const sail =
+      m.factory->CreateNurbsSurface(MakeKnots(4, {0, 10, 20, 30}), MakeKnots(1, {0, 10, 20}), 0, poles, nullptr);
+  sail->SetLimits(VekSurLimits(0, 0, 30, 10, sail->GetParamReference()));
+  const Told told = Cut(m, sail, VekMathPlane(VekMathPoint(0, 0, 2.5), VekMathVector(0, 0, 1)));
+  EXPECT_EQ(told.curves, 1);
+  EXPECT_LE(told.gap, 0.1);
+  EXPECT_NEAR(told.length, 130.7025, 1e-3);
+}
