@@ -15,7 +15,8 @@
 using Place = VekHeightPatches::Place;
 using Run = VekGroundInLimits::Run;
 
-static Place GetMiddle(const Run& run) { return VekLerp(run.from, run.to, 0.5); }
+// Just beside it, as control points in one place may let the surface stand still there.
+static Place GetMiddle(const Run& run) { return VekLerp(run.from, run.to, VekHeightPatches::kUneven); }
 
 // A place of the ground beside its border.
 static Place GetInside(const Run& run) {

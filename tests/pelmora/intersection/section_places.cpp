@@ -501,6 +501,22 @@ TEST(SectionPlaces, CurvesLeadOverEdgesMadeSharpByControlPoints) {
   }
 }
 
+// A shelf is level on both sides of such an edge.
+TEST(SectionPlaces, ShelvesWithEdgesMadeSharpByControlPointsAreRegions) {
+  const TestModel m;
+  const double x[] = {20, 20, 25, 30, 30, 30, 35, 40};
+  VekMathGridOfPoints poles(8, 4);
+  for (int i = 0; i < 8; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(x[i], 10 * j, i < 2 ? 9 : 3);
+  VekSurface* const shelf =
+      m.factory->CreateNurbsSurface(MakeKnots(3, {0, 10, 20, 30, 40, 50}), MakeKnots(3, {0, 10}), 0, poles, nullptr);
+  VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 3), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, shelf, plane, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+}
+
 // A leaf ends in a point at both ends, and its middle line lies between two patches.
 TEST(SectionPlaces, LinesBetweenPatchesLeadFromPoleToPole) {
   const TestModel m;
