@@ -685,7 +685,8 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     });
     if (isBent && made.empty()) touches.push_back(part[0]);
     for (auto& curve : made) {
-      constexpr double kShort = 10;  // in resolutions: its ends may be too far off the cutter for a curve on both
+      // Beside a limit it may be too far off the cutter for a curve on both.
+      constexpr double kShort = 100;  // in resolutions
       if (curve->GetApproximateLength() <= kShort * pair_->resolution && !curve->GetEdgeCurve(0)) {
         touches.push_back(part[0]);
         continue;

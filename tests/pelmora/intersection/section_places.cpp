@@ -43,8 +43,10 @@ struct Told {
   double length = 0;
 };
 
-Told Cut(const TestModel& m, VekSurface* surface, const VekMathPlane& plane) {
+// `end`: the limit of the first parameter on the plane.
+Told Cut(const TestModel& m, VekSurface* surface, const VekMathPlane& plane, double end = 1e4) {
   VekSurface* const cutter = m.factory->CreatePlane(plane);
+  if (end < 1e4) cutter->SetLimits(VekSurLimits(-1e4, -1e4, end, 1e4, cutter->GetParamReference()));
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(m.factory, m.newest, surface, cutter, VekSkillRunNow));
   Told told;
@@ -483,7 +485,8 @@ TEST(SectionPlaces, TypedWallsAreWholeWhereTheirPatchesGetSlim) {
   EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
 }
 
-// Control points that lie in one place make an edge sharp, and the surface stands still there. Curves lead over it.
+// Control points that lie in one place make an edge sharp, and the surface stands still there. Curves lead over it, and
+// have a geometry also where the limits of a plane run along it.
 TEST(SectionPlaces, CurvesLeadOverEdgesMadeSharpByControlPoints) {
   const double heights[] = {4, 3, 8, 8, 3, 4, 4, 1, 3}, x[] = {0, 5, 10, 10, 15, 20, 20, 25, 30},
                rise[] = {0, 0, 3, 3, 0};
@@ -495,9 +498,12 @@ TEST(SectionPlaces, CurvesLeadOverEdgesMadeSharpByControlPoints) {
       for (int j = 0; j < 5; ++j) poles(i, j) = VekMathPoint(x[i], 10 * j, heights[i] + rise[j]);
     VekSurface* const roof = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 20, 30, 40, 50, 60, 70}),
                                                            MakeKnots(3, {0, 10, 20}), 0, poles, nullptr);
-    const Told told = Cut(m, roof, VekMathPlane(VekMathPoint(0, 0, above), VekMathVector(0, 0, 1)));
+    const VekMathPlane plane(VekMathPoint(0, 0, above), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+    const Told told = Cut(m, roof, plane), part = Cut(m, roof, plane, 10);
     EXPECT_EQ(told.curves, 1);
     EXPECT_LE(told.gap, 0.1);
+    EXPECT_LE(part.gap, 1);
+    EXPECT_NEAR(part.length, told.length / 2, 1);
   }
 }
 
