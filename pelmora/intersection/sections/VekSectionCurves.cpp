@@ -685,8 +685,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     });
     if (isBent && made.empty()) touches.push_back(part[0]);
     for (auto& curve : made) {
-      // Beside a limit it may be too far off the cutter for a curve on both.
-      constexpr double kShort = 100;  // in resolutions
+      constexpr double kShort = 100;  // in resolutions: beside a limit, it may be too far off for a curve on both
       if (curve->GetApproximateLength() <= kShort * pair_->resolution && !curve->GetEdgeCurve(0)) {
         touches.push_back(part[0]);
         continue;

@@ -45,19 +45,17 @@ static VekSurLimits KeepOffLeaps(const VekSurface& surface, const VekSurLimits& 
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   bool isMoved = false;
-  if (surface.GetContinuityAcrossPatches() < 1) {
-    const VekSurParam start = surface.CreateParam(low[0], low[1]), end = surface.CreateParam(high[0], high[1]);
-    const bool isAtKnot[2] = {end.GetLocalU() == 0 && end.GetPatchU() > start.GetPatchU(),
-                              end.GetLocalV() == 0 && end.GetPatchV() > start.GetPatchV()};
-    for (const int k : {0, 1})
-      if (isAtKnot[k]) high[k] = std::nextafter(high[k], low[k]), isMoved = true;
-  }
-  for (const int k : {0, 1})
+  const VekSurParam start = surface.CreateParam(low[0], low[1]), end = surface.CreateParam(high[0], high[1]);
+  const bool isAtKnot[] = {end.GetLocalU() == 0 && end.GetPatchU() > start.GetPatchU(),
+                           end.GetLocalV() == 0 && end.GetPatchV() > start.GetPatchV()};
+  for (const int k : {0, 1}) {
+    if (isAtKnot[k]) high[k] = std::nextafter(high[k], low[k]), isMoved = true;
     for (const double leap : VekFindLeaps(surface, k)) {
       const double near = VekGetWidthOfLeap(surface, k), beside = kBesideLeap * near;
       if (std::fabs(low[k] - leap) <= near) low[k] = leap + beside, isMoved = true;
       if (std::fabs(high[k] - leap) <= near) high[k] = leap - beside, isMoved = true;
     }
+  }
   return isMoved ? VekSurLimits(low[0], low[1], high[0], high[1], limits.GetReference()) : limits;
 }
 
