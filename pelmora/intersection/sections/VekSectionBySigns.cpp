@@ -370,27 +370,30 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   Halve(whole, low, left, depth + 1), Halve(whole, high, right, depth + 1);
 }
 
-// Whether the surface clearly leaves to different sides of the plane across the middle of a line, however slowly. One
-// that ends on ground in the plane may belong to that.
+// Whether the surface clearly leaves to different sides of the plane across a line somewhere, however slowly. One that
+// ends on ground in the plane may belong to that.
 bool VekSectionBySigns::IsClearFarther(const std::vector<Place>& places) const {
   if (IsOnGround(places.front()) || IsOnGround(places.back())) return false;
-  const size_t i = std::max<size_t>(places.size() / 2, 1);
-  const Place &from = places[i - 1], &to = places[i];
-  const Place middle = heights_.GetBetween(from, to, 0.5);
-  Place along, across;
-  if (!heights_.GetSteps(middle, heights_.GetWay(from, to, middle), along, across)) return false;
-  const auto findSide = [&](double sense) {
-    double last = 0;
-    for (double way = resolution_;; way *= 2) {
-      const Place there = heights_.GoOnBehindSeam(middle, across, sense * way);
-      if (!heights_.IsInside(there)) return 0;
-      const double height = Eval(there);
-      if (height * last < 0) return 0;
-      if (std::abs(height) > resolution_) return height > 0 ? 1 : -1;
-      if (std::abs(height) > heights_.GetHair()) last = height;
-    }
+  const auto isClear = [&](const Place& from, const Place& to, double share) {
+    const Place x = heights_.GetBetween(from, to, share);
+    Place along, across;
+    if (!heights_.GetSteps(x, heights_.GetWay(from, to, x), along, across)) return false;
+    const auto findSide = [&](double sense) {
+      double last = 0;
+      for (double way = resolution_;; way *= 2) {
+        const Place there = heights_.GoOnBehindSeam(x, across, sense * way);
+        if (!heights_.IsInside(there)) return 0;
+        const double height = Eval(there);
+        if (height * last < 0) return 0;
+        if (std::abs(height) > resolution_) return height > 0 ? 1 : -1;
+        if (std::abs(height) > heights_.GetHair()) last = height;
+      }
+    };
+    return findSide(1) * findSide(-1) < 0;
   };
-  return findSide(1) * findSide(-1) < 0;
+  return std::ranges::adjacent_find(places, [&](const Place& from, const Place& to) {
+           return isClear(from, to, 0.1) || isClear(from, to, 0.5) || isClear(from, to, 0.9);
+         }) != places.end();
 }
 
 // Whether a line is so short that all around it keeps within the resolution, as far as it is long.

@@ -555,3 +555,25 @@ TEST(SectionPlaces, CurvesEndOnThisSideOfACrease) {
   EXPECT_LE(told.gap, 0.1);
   EXPECT_NEAR(told.length, 130.7025, 1e-3);
 }
+
+// A plane that touches a winding soffit holds one of its rulings, and crosses it along another line. Beside the place
+// of contact the surface hardly leaves the plane, but soon it does.
+TEST(SectionPlaces, RulingsInTangentPlanesAreWhole) {
+  const TestModel m;
+  VekMathGridOfPoints poles(25, 2);
+  for (int i = 0; i < 25; ++i)
+    for (int j = 0; j < 2; ++j) {
+      const double angle = i * VekPI / 3, radius = 20 + j;
+      poles(i, j) = VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), i);
+    }
+  std::vector<double> knots(23);
+  for (int i = 0; i < 23; ++i) knots[static_cast<size_t>(i)] = i;
+  VekSurface* const soffit =
+      m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  for (const double at : {9.5, 10., 10.5}) {
+    const VekSurParam middle = soffit->CreateParam(at, 0.5);
+    VekMathVector normal;
+    soffit->EvalNormal(middle, normal);
+    EXPECT_EQ(Cut(m, soffit, VekMathPlane(soffit->EvalPoint(middle), normal)).curves, 4) << at;
+  }
+}
