@@ -119,10 +119,8 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
   };
   for (size_t i = 0; i < places.size(); ++i) {
     const Pole pole = FindPole(places[i], 0.5 * pair_->resolution);
-    if (pole.parameter < 0)
-      part.push_back(places[i]);
-    else if (i > 0 && part.empty() && pole != before)  // from pole to pole along the side of a patch
-      part.push_back(VekLerp(places[i - 1], places[i], 0.5));
+    const bool isAcross = pole.parameter >= 0 && i > 0 && part.empty() && pole != before;  // from pole to pole
+    if (pole.parameter < 0 || isAcross) part.push_back(VekLerp(places[i], places[i - isAcross], 0.5));
     if (pole.parameter >= 0) finish(pole);
   }
   finish({});

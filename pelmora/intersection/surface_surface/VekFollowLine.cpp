@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VekCurveNode.h"
+#include "VekFormulaBreaks.h"
 #include "VekSurSurPair.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
@@ -26,6 +27,8 @@ class Line {
   bool MakeNode(double value, const double* near, VekCurveNode& node) const;
   // Goes on to an end, or until the surfaces part.
   void Extend(double end, Nodes& nodes) const;
+
+  std::vector<double> stops;  // arcs that lead over a knot might miss the line on both sides alike, and meet it there
 
  private:
   void ExtendOverSurface(double end, Nodes& nodes) const;
@@ -74,12 +77,15 @@ void Line::ExtendOverSurface(double end, Nodes& nodes) const {
   double step = longest;
   while (std::fabs(step) > shortest && nodes.back().param != end) {
     const VekCurveNode& last = nodes.back();
-    const double left = end - last.param, way = left / std::max(1., std::round(left / step));  // which leaves no crumb
+    double next = end;
+    for (const double stop : stops)
+      if ((stop - last.param) * (next - stop) > 0) next = stop;
+    const double left = next - last.param, way = left / std::max(1., std::round(left / step));  // which leaves no crumb
     double guess[4];
     for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * (last.first[d] + 0.5 * way * last.second[d]);
-    VekCurveNode next;
-    if (MakeNode(way == left ? end : last.param + way, guess, next)) {
-      nodes.push_back(next);
+    VekCurveNode node;
+    if (MakeNode(way == left ? next : last.param + way, guess, node)) {
+      nodes.push_back(node);
       if (std::fabs(step) < std::fabs(longest)) step *= 2;  // small steps were needed past a pole only
     } else {
       step *= 0.5;
@@ -117,7 +123,8 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
                                                     const double* place, const VekMathInterval& range, int creatorFlag,
                                                     const VekMathIntervalND* part, double apart) {
   constexpr int kToFindGaps = 32, kWithoutGaps = 2;
-  const Line line(*pair, k, part ? *part : pair->domain, apart, part ? kWithoutGaps : kToFindGaps);
+  Line line(*pair, k, part ? *part : pair->domain, apart, part ? kWithoutGaps : kToFindGaps);
+  if (part) line.stops = VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax());
   Nodes nodes(1);
   if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);

@@ -577,3 +577,17 @@ TEST(SectionPlaces, RulingsInTangentPlanesAreWhole) {
     EXPECT_EQ(Cut(m, soffit, VekMathPlane(soffit->EvalPoint(middle), normal)).curves, 4) << at;
   }
 }
+
+// The border of a sheet of degree 4 lies in the plane. Arcs that lead over a knot may leave it to both sides alike, and
+// meet it in their middle.
+TEST(SectionPlaces, BordersInThePlaneKeepToItOverAllKnots) {
+  const TestModel m;
+  VekMathGridOfPoints poles(2, 12);
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 12; ++j) poles(i, j) = VekMathPoint(100 * i, 200 * j, j % 3 == 0 ? 60 : 0);
+  VekSurface* const sheet = m.factory->CreateNurbsSurface(
+      MakeKnots(1, {0, 100}), MakeKnots(4, {0, 200, 400, 600, 800, 1000, 1200, 1400, 1600}), 0, poles, nullptr);
+  const Told told = Cut(m, sheet, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
+  EXPECT_EQ(told.curves, 1);
+  EXPECT_LE(told.gap, 1e-3);
+}
