@@ -458,29 +458,33 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
         stops.erase(stops.begin() + static_cast<long>(i));
     }
     spline.Bend();
-    spline.onCutter = limits_.GetParams(stops, onCutter);
-    if (isContact || round == kMostRounds) return spline;
+    if (isContact || round == kMostRounds) break;
     std::vector<Place> finer = {stops[0]};
     for (size_t i = 1; i < stops.size(); ++i) {
       const double from = spline.t[i - 1], to = spline.t[i];
       // A typed side that counts as level is a little off itself.
       const double own = heights_.Eval(stops[i - 1]), next = heights_.Eval(stops[i]);
-      const auto isOff = [&](double s) {
+      double off = 0;
+      for (const double s : {0.2, 0.5, 0.8}) {
         Place jet[3];
         spline.Eval(std::lerp(from, to, s), jet);
         const Place x = heights_.FindPlace(heights_.KeepInside(jet[0]));
-        return std::abs(heights_.Eval(x) - std::lerp(own, next, s)) > heights_.GetHair();
-      };
-      if (isOff(0.2) || isOff(0.5) || isOff(0.8)) {
-        const Place &a = stops[i - 1], &b = stops[i];
-        Place x = VekLerp(a, b, 0.5);
+        off = std::max(off, std::abs(heights_.Eval(x) - std::lerp(own, next, s)));
+      }
+      // It falls with the fourth power of the length.
+      const Place &a = stops[i - 1], &b = stops[i];
+      const int parts = static_cast<int>(std::ceil(std::min(std::sqrt(std::sqrt(off / heights_.GetHair())), 4.)));
+      for (int k = 1; k < parts; ++k) {
+        Place x = VekLerp(a, b, static_cast<double>(k) / parts);
         if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from))) finer.push_back(x);
       }
       finer.push_back(stops[i]);
     }
-    if (finer.size() == stops.size()) return spline;
+    if (finer.size() == stops.size()) break;
     stops = std::move(finer);
   }
+  spline.onCutter = limits_.GetParams(stops, onCutter);
+  return spline;
 }
 
 // With places between those of a contact.
@@ -581,8 +585,8 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
     VekCurveNode first = MakeNode(spline, 0);
     constexpr double kSmooth = 0.99;  // a cosine
     if (!nodes.empty() && pair_->ComputeCosine(nodes.back().first, first.first) < kSmooth) {
+      if (corner) return *corner = part[0], Curves();
       finish();
-      if (corner) *corner = part[0];
     }
     spline.start = nodes.empty() ? 0 : nodes.back().param;
     if (!nodes.empty() && line >= 0) nodes.pop_back();  // its direction is known exactly
@@ -667,8 +671,8 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
                isBent = !isWhole && line.kind != VekSectionBySigns::Border;
     if (isBent) {
       std::optional<Place> corner;
-      made = MakeBent(part, isContact, &corner);
-      if (corner && line.isClosed && part.front() == part.back()) {  // it begins at one, not anywhere
+      made = MakeBent(part, isContact, line.isClosed && part.front() == part.back() ? &corner : nullptr);
+      if (corner) {  // it begins at one, not anywhere
         std::vector<Place> turned(part.begin(), part.end() - 1);
         std::rotate(turned.begin(), std::ranges::find(turned, *corner), turned.end());
         turned.push_back(turned[0]);

@@ -50,7 +50,7 @@ class VekSectionCurves {
   using Parts = VekCutterLimits::Parts;
 
   std::vector<std::array<double, 4>> GetUnknownsAlong(const std::vector<Place>& places) const;
-  // `corner`: receives one at which the line turns, if any.
+  // `corner`: receives one at which the line turns, if any; then no curves are made.
   Curves MakeBent(const std::vector<Place>& places, bool isContact, std::optional<Place>* corner = nullptr) const;
   double GetSine(const Place& at) const;
   size_t CountBesideCrossing(const std::vector<Place>& places) const;
