@@ -40,7 +40,7 @@ Foot FindFoot(const VekHeightPatches& heights, const KnownLine& known, const Pla
     const VekMathVector way = known.points[i + 1] - a;
     const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0,
                  distance = p.DistanceTo(a + share * way);
-    if (distance < foot.distance) foot = {i, share, distance, heights.GetBetween(line[i], line[i + 1], share)};
+    if (distance < foot.distance) foot = {i, share, distance};
   }
   // The line bends between its places, unless it is a long way between them. Its speed may change there.
   const Place &from = line[foot.chord], &to = line[foot.chord + 1];

@@ -262,11 +262,12 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
            growth.GetMost(d) > std::max(4 * trace.noise, kNone * growth.GetMost(1 - d));
   };
   const bool steady[2] = {isSteady(0), isSteady(1)};
-  const double most = trace.GetMostFactor(cell.low, cell.high) * std::max(-*lowest, *highest) / trace.leastWeight;
+  const double factor = trace.GetMostFactor(cell.low, cell.high) / trace.leastWeight,
+               most = factor * std::max(-*lowest, *highest);
   const bool isFlat = most <= heights_.GetHair() || depth == VekHeightPatches::kMostHalvings;
   constexpr int kFew = 6;  // halvings: from there on, strips take many cells
   if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided) ||
-      (depth >= kFew && roots > 0 && FindCrest(trace.degree, b, trace.noise, cell))) {
+      (depth >= kFew && FindCrest(trace.degree, b, trace.noise, heights_.GetDip() / factor, cell))) {
     const auto sample = [&](int part, int i, int j) {
       if (IsSeen(part)) return;
       const Place x{i == 0 ? cell.low[0] : cell.high[0], j == 0 ? cell.low[1] : cell.high[1]};

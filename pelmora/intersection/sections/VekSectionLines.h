@@ -105,7 +105,7 @@ class VekSectionLines {
 
   void TracePatch(int i, int j);
   void Halve(const Trace& trace, Cell& cell, const double* b, int depth);
-  bool FindCrest(const int degree[2], const double* b, double noise, Cell& cell);
+  bool FindCrest(const int degree[2], const double* b, double noise, double shallow, Cell& cell);
   void SampleBesideSides(const Cell& cell);
   void Connect(const Trace& trace, const Cell& cell, const double* b, const bool isSteady[2]);
   void AddChord(const Trace& trace, const Cell& cell, const double* b, int along, int from, int to, int right,

@@ -8,11 +8,13 @@
 
 // Where the distance bends to one side along a parameter, a line of that meets the plane twice at most. If a straight
 // way through the cell keeps between, one line of the section runs on either side of it: then the cell may be much
-// larger than the strip is wide.
-bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noise, Cell& cell) {
+// larger than the strip is wide. Where no side of the cell meets the plane, it holds no line if the distance hardly
+// falls to the other side along such a way, and beside it. `shallow`: so far it may.
+bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noise, double shallow, Cell& cell) {
   using VekBernstein::kMostCoefficients;
   const int row = degree[1] + 1, samples = degree[0] + degree[1] + 1;
   if (samples > VekBernstein::kMaxDegree) return false;
+  const bool isEmpty = std::ranges::all_of(cell.sides, [](const Side* side) { return side->roots.empty(); });
   for (const int d : {0, 1}) {
     const int n = degree[d], step = d == 0 ? row : 1, next = d == 0 ? 1 : row, last = degree[1 - d] * next;
     double least = INFINITY, most = -INFINITY;
@@ -24,22 +26,36 @@ bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noi
       }
     if (n < 2 || (least <= 0 && most >= 0)) continue;
     const double side = most < 0 ? 1 : -1;
-    double line[kMostCoefficients], slope[kMostCoefficients], values[kMostCoefficients];
+    if (isEmpty && GetSign(cell.sides[0]->parts[0]) == side) return true;  // nearest to the plane on its sides
+    double line[kMostCoefficients], slope[kMostCoefficients], values[kMostCoefficients], slopes[kMostCoefficients],
+        shares[kMostCoefficients];
     const auto isInside = [&](int end) {  // the farthest place along a side of the cell
       for (int i = 0; i <= n; ++i) line[i] = side * b[end * last + i * step];
       VekBernstein::Derivative(line, n, slope);
-      if (slope[0] <= 0 || slope[n - 1] >= 0) return false;
-      cell.crest[end] = VekBernstein::FindZero(slope, n - 1, 0, 1, 1e-3);
-      return VekBernstein::Eval(line, n, cell.crest[end]) > noise;
+      const bool isAtEnd = slope[0] <= 0 || slope[n - 1] >= 0;
+      cell.crest[end] = !isAtEnd ? VekBernstein::FindZero(slope, n - 1, 0, 1, 0) : slope[0] > 0 ? 1 : 0;
+      return isEmpty || (!isAtEnd && VekBernstein::Eval(line, n, cell.crest[end]) > noise);
     };
     if (!isInside(0) || !isInside(1)) continue;
     for (int i = 0; i < samples; ++i) {
-      const double s = VekBernstein::LobattoPoint(samples, i), x = std::lerp(cell.crest[0], cell.crest[1], s);
-      const double at[2] = {d == 0 ? x : s, d == 0 ? s : x};
-      for (int k = 0; k <= degree[0]; ++k) line[k] = VekBernstein::Eval(b + k * row, degree[1], at[1]);
-      values[i] = side * VekBernstein::Eval(line, degree[0], at[0]);
+      const double s = VekBernstein::LobattoPoint(samples, i);
+      double jet[3];
+      VekBernstein::GetShares(degree[1 - d], s, shares);
+      for (int k = 0; k <= n; ++k) {
+        line[k] = 0;
+        for (int j = 0; j <= degree[1 - d]; ++j) line[k] += side * shares[j] * b[k * step + j * next];
+      }
+      VekBernstein::EvalTwoDerivatives(line, n, std::lerp(cell.crest[0], cell.crest[1], s), jet);
+      values[i] = jet[0], slopes[i] = jet[1];
     }
     VekBernstein::Interpolate(values, nullptr, samples, line);
+    if (isEmpty) {
+      VekBernstein::Interpolate(slopes, nullptr, samples, slope);
+      const double steep = VekBernstein::LargestOf(slope, samples - 1),
+                   bend = n * (n - 1) * std::min(std::abs(least), std::abs(most));
+      if (*std::max_element(line, line + samples) + steep * steep / (2 * bend) <= shallow) return true;
+      continue;
+    }
     if (*std::min_element(line, line + samples) <= noise) continue;
     // The strip is one part from end to end.
     cell.across = d;
