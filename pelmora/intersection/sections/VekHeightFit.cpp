@@ -274,10 +274,11 @@ void Fitter::Fit(Patch& patch) const {
     }
   }
   const double inside = std::max({getError(0.23, 0.61), getError(0.71, 0.37), getError(0.44, 0.88)});
-  const double most = std::max(patch.errors[0], patch.errors[1]);
-  if (inside <= std::max(allowed_, most)) return;
-  for (double& error : patch.errors)  // a line through the nodes may lie in a pole
-    error = inside > kSurely * most ? inside : error * inside / most;
+  double& most = patch.errors[patch.errors[0] > patch.errors[1] ? 0 : 1];
+  if (inside > std::max(allowed_, kSurely * (patch.errors[0] + patch.errors[1])))
+    patch.errors[0] = patch.errors[1] = inside;  // a line through the nodes may lie in a pole
+  else if (inside > allowed_)
+    most = std::max(most, inside);
 }
 
 bool Fitter::Run() {
@@ -390,12 +391,12 @@ VekHeightFit::VekHeightFit(const VekSurface& surface, const VekSurLimits& limits
 
 void VekHeightFit::Interpolate(const VekSurface& surface, const VekCuttingSurface& cutter, const Piece& u,
                                const Piece& v, const int degree[2], double unit, double* b) {
-  const int n = degree[0] + 1, m = degree[1] + 1;
+  double at[2][kMostNodes];
+  for (const int d : {0, 1})
+    for (int k = 0; k <= degree[d]; ++k)
+      at[d][k] = GetParam(d == 0 ? u : v, VekBernstein::LobattoPoint(degree[d] + 1, k));
   InterpolateGrid(
       degree,
-      [&](int i, int j) {
-        return Measure(cutter, unit,
-                       EvalPoint(surface, u, v, VekBernstein::LobattoPoint(n, i), VekBernstein::LobattoPoint(m, j)));
-      },
+      [&](int i, int j) { return Measure(cutter, unit, surface.EvalPoint(surface.CreateParam(at[0][i], at[1][j]))); },
       b);
 }
