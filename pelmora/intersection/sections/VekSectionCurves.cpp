@@ -271,7 +271,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
   const double clear = 0.1 * std::abs(heights_.GetLift()) / pair_->resolution;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   bool isDoubtful = false;
-  double last[4] = {};        // the way from the place before
+  VekMathPoint before;
+  double last[4] = {};        // the way from there
   std::vector<size_t> turns;  // behind the place before
   const auto isBesideCrossing = [&](size_t i) {
     return i < CountBesideCrossing(places) ||
@@ -332,13 +333,13 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     }
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
-    if (i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way)) turns.push_back(i);
-    std::copy_n(way, 4, last);
-    if (i > 0) {  // it may run along a border
-      isDoubtful |= heights_.IsOnBorder(VekLerp(places[i - 1], places[i], 0.5));
+    if (i > 0 && at.DistanceTo(before) > pair_->resolution) {  // arcs don't leave what is shorter
+      if (TurnsBetween(unknowns[i - 1].data(), last, x, way)) turns.push_back(i);
+      isDoubtful |= heights_.IsOnBorder(VekLerp(places[i - 1], places[i], 0.5));  // it may run along one
       for (const int k : {onCutter_, onCutter_ + 1})
         isDoubtful |= pair_->IsOnBorder(k, std::midpoint(x[k], unknowns[i - 1][static_cast<size_t>(k)]));
     }
+    std::copy_n(way, 4, last), before = at;
     track->AddPointWithVector(x, way);
   }
   if (!turns.empty()) {
