@@ -64,9 +64,11 @@ bool VekIsPlace(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVec
 const double* VekFindStand(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
   const int last = piece.GetNumberOfPoints() - 1;
   if (pair.GetLengthOnCurve(piece[0], piece[last]) <= kShort * pair.resolution) return nullptr;
+  constexpr double kInside = 1e-6;  // of the way: at its end it may be at the foot of a wall, whose normal is another
   for (const int own : {0, last / 2, last}) {
-    const auto isUprightAt = [&](double w) {
-      const double x[3] = {piece[own][0], piece[own][1], w};
+    const auto isUprightAt = [&, middle = piece[last / 2]](double w) {
+      const double x[3] = {std::lerp(piece[own][0], middle[0], kInside), std::lerp(piece[own][1], middle[1], kInside),
+                           w};
       return pair.IsFoot(x);
     };
     bool isStand = isUprightAt(piece[0][2]);

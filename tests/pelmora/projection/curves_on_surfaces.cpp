@@ -2430,6 +2430,20 @@ TEST(CurvesOnSurfaces, LinesThroughAnEdgeHaveImagesOnBothSidesOfIt) {
   EXPECT_NEAR(length, 1 + std::sqrt(2), 0.01);
 }
 
+// The line runs on the floor of a pan, along its seam, and ends at the foot of the wall, whose normal it is.
+TEST(CurvesOnSurfaces, LinesThatEndAtTheFootOfAWallHaveImages) {
+  TestModel model;
+  VekMathSetOfPoints poles(3);
+  poles[0] = {5, 0, 0}, poles[1] = {20, 0, 0}, poles[2] = {20, 0, 8};
+  VekCurve* const profile = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 15, 23}), 0, poles, nullptr);
+  VekSurface* const pan =
+      model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateLine(poles[0], poles[1]), pan);
+  op.Run();
+  ASSERT_TRUE(op.NextCurve());
+  EXPECT_NEAR(VekMassProperties1D(nullptr, op.GetPCurve()).GetLength(), 15, 1e-3);
+}
+
 // A wall stands still where its corner is made of equal control points: all places there would be feet by equations
 // with its tangents. It has the same images as the same wall without them.
 TEST(CurvesOnSurfaces, WallsThatStandStillInACornerHaveTheSameImages) {
