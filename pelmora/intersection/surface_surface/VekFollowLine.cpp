@@ -7,6 +7,7 @@
 #include "VekCurveNode.h"
 #include "VekFormulaBreaks.h"
 #include "VekSurSurPair.h"
+#include "VekSurface.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 namespace {
@@ -123,15 +124,17 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
                                                     const double* place, const VekMathInterval& range, int creatorFlag,
                                                     const VekMathIntervalND* part, double apart) {
   constexpr int kToFindGaps = 32, kWithoutGaps = 2;
-  Line line(*pair, k, part ? *part : pair->domain, apart, part ? kWithoutGaps : kToFindGaps);
-  if (part) line.stops = VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax());
+  const bool isSmooth = part && pair->surface[k / 2]->GetContinuityAcrossPatches() > 0;
+  Line line(*pair, k, part ? *part : pair->domain, apart, isSmooth ? kWithoutGaps : kToFindGaps);
+  if (isSmooth) line.stops = VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax());
   Nodes nodes(1);
   if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);
   std::reverse(nodes.begin(), nodes.end());
   line.Extend(range.GetMax(), nodes);
   if (nodes.size() == 1) return nullptr;
-  VekRefine(*pair, pair->resolution, nodes,
+  constexpr double kLeast = 0.1;  // in resolutions: behind a corner the parameters may run much faster
+  VekRefine(*pair, (part ? kLeast : 1) * pair->resolution, nodes,
             [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); });
   const double start = nodes.front().param;
   for (VekCurveNode& node : nodes) node.param -= start;

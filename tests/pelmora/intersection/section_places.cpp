@@ -591,3 +591,16 @@ TEST(SectionPlaces, BordersInThePlaneKeepToItOverAllKnots) {
   EXPECT_EQ(told.curves, 1);
   EXPECT_LE(told.gap, 1e-3);
 }
+
+// So do those of a turned part, whose parameters run much faster behind its corners.
+TEST(SectionPlaces, BordersInThePlaneKeepToItAroundCorners) {
+  const TestModel m;
+  const VekMathPoint corners[][4] = {{{0.5, 0, 0}, {0.6, 0, 0}, {0.6, 0, 0.1}, {3.4, 0, 0.1}},
+                                     {{0.5, 0, 0}, {0.6, 0, 0}, {0.6, 0, 4.7}, {4.3, 0, 4.7}}};
+  for (const auto& places : corners) {
+    VekCurve* const profile =
+        m.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2, 3}), 0, VekMathSetOfPoints(places, 4), nullptr);
+    VekSurface* const part = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 1);
+    EXPECT_LE(Cut(m, part, VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0))).gap, 1);
+  }
+}
