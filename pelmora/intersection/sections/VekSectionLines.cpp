@@ -262,9 +262,11 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
            growth.GetMost(d) > std::max(4 * trace.noise, kNone * growth.GetMost(1 - d));
   };
   const bool steady[2] = {isSteady(0), isSteady(1)};
-  const double factor = trace.GetMostFactor(cell.low, cell.high) / trace.leastWeight,
-               most = factor * std::max(-*lowest, *highest);
-  const bool isFlat = most <= heights_.GetHair() || depth == VekHeightPatches::kMostHalvings;
+  const double largest = std::max(-*lowest, *highest),
+               factor = trace.GetMostFactor(cell.low, cell.high) / trace.leastWeight;
+  // Around a tip, weights are so small that rounding hides the sides sooner.
+  const bool isFlat =
+      factor * largest <= heights_.GetHair() || largest <= trace.noise || depth == VekHeightPatches::kMostHalvings;
   constexpr int kFew = 6;  // halvings: from there on, strips take many cells
   if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided) ||
       (depth >= kFew && FindCrest(trace.degree, b, trace.noise, heights_.GetDip() / factor, cell))) {
