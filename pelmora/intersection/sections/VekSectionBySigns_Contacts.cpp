@@ -272,6 +272,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed()) return;
   VekValley::Contact contact = valley.Follow(x);
+  const size_t count = contact.places.size();
   for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
     std::reverse(contact.places.begin(), contact.places.end());
     const auto start = std::ranges::find(contact.places, x);
@@ -306,7 +307,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
         GetWayToGround(x) <= 2 * valley.GetWidth())
       return known.contacts.Add(contact.places);
   }
-  known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
+  const bool isCutOff = contact.isLine && contact.places.size() < count;
+  known.contacts.Add(isCutOff ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
   const bool isSlow = !isCut && (isFromTouch ? !isAcross : meetsLine && heights_.IsExact());
   if ((!contact.isLine && hasPassed()) || isSlow) return;

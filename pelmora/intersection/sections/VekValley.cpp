@@ -374,10 +374,12 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     }
     if (!isSlow) return pit;
   }
+  valley.floor = places;
   // It ends where it begins to rise, not where it has left the plane. Where it becomes two lines, it begins to dip.
   for (const End end : ends) {
     if (end == Fork) Shorten(places, isHidden_ ? -heights_.GetTyped() : -heights_.GetDip(), HUGE_VAL);
-    if (end == Parted && !valley.isClosed && isFlat) Shorten(places, -HUGE_VAL, std::max(usual + heights_.GetLeast(), 0.));
+    if (end == Parted && !valley.isClosed && isFlat)
+      Shorten(places, -HUGE_VAL, std::max(usual + heights_.GetLeast(), 0.));
     std::reverse(places.begin(), places.end());
   }
   valley.isLine = true, valley.places = std::move(places);
