@@ -311,6 +311,7 @@ void Fitter::ChooseDegrees() {
     Fit(*patch);
     if (IsFar(*patch)) {
       patches_.erase(patch);
+      for (int& degree : degree_) degree = std::min(degree, 2);  // mostly the next one is seen to be far, too
       continue;
     }
     isDone = true;
