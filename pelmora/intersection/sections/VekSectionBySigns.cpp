@@ -38,7 +38,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   }
   FindStillPlaces();
   VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty(), saddles_);
-  chains_ = std::move(section.GetChains());
+  chains_ = std::move(section.GetChains()), mouths_ = section.GetMouths();
   if (heights_.ReachesTip()) EndAtTip();
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
   for (const int fixed : {0, 1}) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <utility>
@@ -83,8 +84,9 @@ class VekSectionBySigns {
   bool IsCreaseBetween(const Place& x, const Place& other) const;  // or in one of them
   bool IsOnContact(const Known& known, const Place& x) const;
   bool IsOnChain(const Known& known, const Place& x) const;
+  bool IsMouth(const Place& x) const { return std::ranges::count(mouths_, x, &VekSectionLines::Mouth::x) > 0; }
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too
-  void EndAtOthers(const Known& known, size_t start, std::vector<Place>& places) const;
+  void EndAtOthers(const Known& known, size_t start, std::vector<Place>& places);
   void CleanTouches();
   double GetWayToGround(const Place& x, Place* foot = nullptr, Place* corner = nullptr) const;
   double GetSize() const {  // of the whole surface
@@ -104,6 +106,7 @@ class VekSectionBySigns {
   std::vector<Cell> valleys_;
   std::vector<Place> saddles_;  // at which lines cross
   std::vector<Chain> chains_;
+  std::vector<VekSectionLines::Mouth> mouths_;
   std::vector<Stretch> stretches_;
   std::vector<Line> lines_;
 };

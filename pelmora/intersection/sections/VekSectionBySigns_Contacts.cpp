@@ -137,7 +137,9 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
     if (foot.distance <= heights_.GetNarrow() || IsNothingBetween(x, foot.x, Eval(foot.x))) return true;
     const size_t count = line.places.size();
     const bool isStart = foot.chord == 0 && foot.share == 0;
-    if (line.isPit || count == 1 || (!isStart && (foot.chord + 2 < count || foot.share < 1))) return false;
+    if (line.isPit || count == 1) return false;
+    if (!isStart && (foot.chord + 2 < count || foot.share < 1))  // where it was typed, its floor sways
+      return !mouths_.empty() && heights_.KeepsWithin(near_, x, foot.x);
     constexpr double kAhead = 0.9;  // a cosine
     const Place& last = line.places[isStart ? 0 : count - 1];
     const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
@@ -148,7 +150,7 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
 }
 
 bool VekSectionBySigns::IsOnChain(const Known& known, const Place& x) const {
-  return known.chains.HasNear(x, [&](const auto& line) {
+  return IsMouth(x) || known.chains.HasNear(x, [&](const auto& line) {
     const Foot foot = FindFoot(heights_, line, x);
     return foot.distance <= heights_.GetNarrow() || IsNothingBetween(x, foot.x);
   });
@@ -177,7 +179,7 @@ bool VekSectionBySigns::IsKnown(const Known& known, const Place& x) const {
 
 // Ends a contact where it meets a line along which the surface passes the plane, or a level side: it may have gone on
 // along that.
-void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vector<Place>& places) const {
+void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vector<Place>& places) {
   const auto findChain = [&](const Place& x) {  // the nearest place on one
     Foot nearest;
     known.chains.HasNear(x, [&](const auto& line) {
@@ -186,6 +188,20 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
     });
     return nearest;
   };
+  bool isAtMouth = false;
+  for (VekSectionLines::Mouth& mouth : mouths_) {
+    LinesByPatch rest(heights_);
+    rest.Add({places.begin() + static_cast<long>(start) - 1, places.end()});
+    Foot foot;
+    rest.HasNear(mouth.x, [&](const KnownLine& line) { return foot = FindFoot(heights_, line, mouth.x), true; });
+    if (foot.distance > mouth.width) continue;
+    if (!std::exchange(mouth.isEnd, true)) {  // the line that crosses there leads through the same place
+      for (Chain& chain : chains_) std::ranges::replace(chain.places, mouth.x, foot.x);
+      mouth.x = foot.x;
+    }
+    places.resize(start + foot.chord), places.push_back(mouth.x), isAtMouth = true;
+  }
+  if (isAtMouth) return;
   for (size_t i = start; i < places.size(); ++i) {
     if (std::abs(Eval(places[i])) > heights_.GetHair() && GetWayToGround(places[i]) > heights_.GetNarrow()) continue;
     Place end, first;
@@ -256,7 +272,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
       known.chains.HasNear(x, passesWithin(0.49)) || (isOnLine && IsKnown(known, x)))
     return;
   VekValley valley(
-      heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_, isHidden);
+      heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_,
+      isHidden || !mouths_.empty());
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
   const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
   if (isHidden && !hasFloor && !IsKnown(known, low)) {  // on a seam it may have none
@@ -293,10 +310,11 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   // Whether it lies in the plane up to a line that it meets, instead of leading there slowly. Its end on that is known
   // less well.
   const bool meetsLine = contact.isLine && (IsOnChain(known, first) || IsOnChain(known, last));
-  const bool isCut = meetsLine && std::ranges::all_of(contact.places, [&](const Place& place) {
-                       const bool isAtEnd = &place == &first || &place == &last;
-                       return std::abs(Eval(place)) <= std::max(heights_.GetTyped(), isAtEnd ? heights_.GetHair() : 0);
-                     });
+  const bool isCut = IsMouth(first) || IsMouth(last) ||
+                     (meetsLine && std::ranges::all_of(contact.places, [&](const Place& place) {
+                        const bool isAtEnd = &place == &first || &place == &last;
+                        return std::abs(Eval(place)) <= std::max(heights_.GetTyped(), isAtEnd ? heights_.GetHair() : 0);
+                      }));
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
   if (contact.isLine && !isAcross && !cell.isRest &&

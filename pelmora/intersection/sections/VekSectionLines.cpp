@@ -29,6 +29,7 @@ VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevel
   }
   UniteAcrossSeams();
   HideParts();
+  if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) CloseBays();
   DivideLevelSides();
   FollowChords();
   JoinChains();

@@ -1577,19 +1577,20 @@ TEST(Contacts, GoOnBehindALineThatCrossesThem) {
     }
 }
 
-// The line slants, and the poles were written with four decimals: the contact keeps off the plane by a few hairs.
+// The line slants, and the poles were written with four decimals: some parts of the contact dip under the plane, and
+// open there into all that lies behind the line.
 TEST(Contacts, GoOnUpToALineWhereTheyWereTyped) {
   const TestModel m;
-  constexpr double kSize = 20;
+  constexpr double kSize = 20, kBank = 5;
   VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
   plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
-  for (const double slant : {0.7, 1.2}) {
+  for (const double slant : {0.6, 0.8, 1.2}) {
     SCOPED_TRACE(slant);
     VekNurbsSurface* const ground = MakeSplineSurface(
         m.factory,
         [slant](double u, double v) {
           const double x = kSize * (u - 0.5), y = 2 * kSize * (v - 0.5);
-          return VekMathPoint(x, y, 0.02 * x * x * (x * std::cos(slant) - y * std::sin(slant)));
+          return VekMathPoint(x, y, 0.02 * x * x * (x * std::cos(slant) - (y - kBank) * std::sin(slant)));
         },
         kSize, 2 * kSize, 4, 4);
     VekNurbsBiparData data = ground->GetDefinition();
@@ -1597,9 +1598,10 @@ TEST(Contacts, GoOnUpToALineWhereTheyWereTyped) {
     ground->SetDefinition(data);
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, ground, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 4);
     double length = 0;
     while (op->NextCurve()) length += GetLength(*op);
-    EXPECT_NEAR(length, 2 * kSize + kSize / std::sin(slant), 0.1);
+    EXPECT_NEAR(length, 2 * kSize + kSize / std::sin(slant), 0.8);
   }
 }
 
