@@ -289,7 +289,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed()) return;
   VekValley::Contact contact = valley.Follow(x);
-  const size_t count = contact.places.size();
+  const std::vector<Place> followed = contact.places;
   for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
     std::reverse(contact.places.begin(), contact.places.end());
     const auto start = std::ranges::find(contact.places, x);
@@ -319,13 +319,19 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   constexpr double kSlim = 6, kMostOfIt = 0.3;
   if (contact.isLine && !isAcross && !cell.isRest &&
       length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
-    contact = {false, false, {x}, contact.floor};
+    contact = {false, false, {x}, mouths_.empty() ? contact.floor : std::vector{x}};
     const auto isBeside = isWithin(valley.GetWidth());
     if (known.chains.HasNear(x, isBeside) || known.contacts.HasNear(x, isBeside) ||
         GetWayToGround(x) <= 2 * valley.GetWidth())
       return known.contacts.Add(contact.places);
   }
-  const bool isCutOff = contact.isLine && contact.places.size() < count;
+  const auto isSame = [&](const Line& line) {  // its rest leads back
+    const auto isAt = [&](const Place& a, const Place& b) { return heights_.GetLength(a, b) <= heights_.GetNarrow(); };
+    return line.kind == Contact && ((isAt(line.places.front(), first) && isAt(line.places.back(), last)) ||
+                                    (isAt(line.places.front(), last) && isAt(line.places.back(), first)));
+  };
+  if (cell.isRest && std::ranges::any_of(lines_, isSame)) return;
+  const bool isCutOff = contact.isLine && contact.places != followed;
   known.contacts.Add(isCutOff ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
   const bool isSlow = !isCut && (isFromTouch ? !isAcross : meetsLine && heights_.IsExact());
