@@ -4,9 +4,9 @@
 #include <array>
 #include <cmath>
 #include <numeric>
-#include <ranges>
 
 #include "VekBSpline.h"
+#include "VekBisect.h"
 #include "VekFindSignChange.h"
 #include "VekHeightFit.h"
 #include "VekHeightProducts.h"
@@ -555,23 +555,31 @@ VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span
                                                        double level) const {
   constexpr double kGrowth = 1.05;
   const double own = Eval(x) - level;
-  bool isInside = true;
-  const auto eval = [&](const Place& way, double s) {  // 0 beyond a border
-    const Place there = GoOnBehindSeam(x, way, s);
+  const auto eval = [&](const Place& from, const Place& way, double s) {  // 0 beyond a border
+    const Place there = GoOnBehindSeam(from, way, s);
     return IsInside(there) ? Eval(there) - level : 0;
   };
+  bool isInside = true;
   for (double length = GetNarrow(); isInside; length *= kGrowth) {
     isInside = false;
-    const auto getMost = [&](const Place& way) {
-      return std::max(std::abs(eval(way, -times * length)), std::abs(eval(way, times * length)));
-    };
     for (const Place& way : ways) {
-      const double heights[2] = {eval(way, -length), eval(way, length)};
+      const double heights[2] = {eval(x, way, -length), eval(x, way, length)};
       if (heights[0] == 0 && heights[1] == 0) continue;  // it leads along the shores
       isInside = true;
-      if (own * heights[0] <= 0 && own * heights[1] <= 0)
-        return {length, getMost(way), std::ranges::max(ways | std::views::transform(getMost)),
-                heights[0] == 0 || heights[1] == 0};
+      if (own * heights[0] <= 0 && own * heights[1] <= 0) {
+        const bool isOnBorder = heights[0] == 0 || heights[1] == 0;
+        const auto findShore = [&](double end) {
+          return isOnBorder ? end : VekBisect<10>(0, end, [&](double s) { return own * eval(x, way, s) > 0; }).inside;
+        };
+        const auto getMost = [&](const Place& from, const Place& step, double far) {
+          return std::max(std::abs(eval(from, step, -far)), std::abs(eval(from, step, far)));
+        };
+        const double low = findShore(-length), high = findShore(length), half = 0.5 * (high - low);
+        const Place middle = GoOnBehindSeam(x, way, 0.5 * (low + high));
+        double around = 0;
+        for (const Place& step : ways) around = std::max(around, getMost(middle, step, times * half));
+        return {length, getMost(x, way, times * length), half, around, isOnBorder};
+      }
       if (std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_) return {};
     }
   }

@@ -150,7 +150,8 @@ class VekHeightPatches {
   struct Strip {
     double width = HUGE_VAL;   // half of it, at least what is narrow
     double height = HUGE_VAL;  // of the surface, so many times as far
-    double around = HUGE_VAL;  // the same on any of the ways
+    double half = 0;           // from the middle between both shores to either one
+    double around = HUGE_VAL;  // the height so many times as far from there, on any of the ways
     bool isOnBorder = false;   // which is one of the shores
   };
   Strip MeasureStrip(const Place& x, std::span<const Place> ways, double times, double level = 0) const;

@@ -244,6 +244,7 @@ void VekSectionBySigns::FindKinks(int fixed) {
     Place x, nearest;
     double least = HUGE_VAL;
     for (int k = 0; k <= kSteps; ++k) {
+      if (k % kSteps == 0 && patches_.IsLevel(fixed, line, piece + (k > 0 ? 1 : -1))) continue;  // it ends there
       x[f] = line, x[a] = piece + static_cast<double>(k) / kSteps;
       if (const double height = std::abs(Eval(x)); height < least) least = height, nearest = x;
     }

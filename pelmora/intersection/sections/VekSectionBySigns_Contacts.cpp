@@ -349,15 +349,22 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   }
 }
 
-// A contact and a level side that leads on from its end are one line.
+// A contact and the level sides and contacts that lead on from its end are one line.
 void VekSectionBySigns::GoOnAlongSide(const Known& known, std::vector<Place>& places) {
-  const Place end = places.back();
-  if (heights_.IsOnBorder(end) || IsOnChain(known, end)) return;
-  const auto side = std::ranges::find_if(
-      lines_, [&](const Line& line) { return line.kind == Border && std::ranges::count(line.places, end) > 0; });
-  if (side == lines_.end()) return;
-  places.push_back(side->places[side->places[0] == end ? 1 : 0]);
-  lines_.erase(side);
+  for (;;) {
+    const Place end = places.back();
+    const auto isLimit = [&](size_t d) {
+      return !heights_.IsClosed(static_cast<int>(d)) && (end[d] == 0 || end[d] == end_[d]);
+    };
+    const auto leadsOn = [&](const Line& line) {
+      return (line.kind == Border || line.kind == Contact) && (line.places.front() == end || line.places.back() == end);
+    };
+    const auto next = std::ranges::find_if(lines_, leadsOn);
+    if (next == lines_.end() || isLimit(0) || isLimit(1) || IsOnChain(known, end) || IsCreaseBetween(end, end)) return;
+    if (next->places.front() != end) std::ranges::reverse(next->places);
+    places.insert(places.end(), next->places.begin() + 1, next->places.end());
+    lines_.erase(next);
+  }
 }
 
 // Where a line crosses a contact, the rest of that leads on from there towards the next crease, or the border.

@@ -557,7 +557,7 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
     const Place &from = roots_[static_cast<size_t>(c.ends[0])].x, &end = roots_[static_cast<size_t>(c.ends[1])].x;
     heights_.GetSteps(from, heights_.GetWay(from, c.places.empty() ? end : c.places[0], from), along, across);
     return std::ranges::any_of(std::array{-1, 1}, [&](int side) {
-      const Place middle = heights_.GoOnBehindSeam(from, across, side * strip.width);
+      const Place middle = heights_.GoOnBehindSeam(from, across, side * strip.half);
       return own.sign * heights_.Eval(middle) >= own.depth - heights_.GetLeast();
     });
   };
