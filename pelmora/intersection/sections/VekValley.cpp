@@ -160,10 +160,9 @@ bool VekValley::DipsUnder(const Place& x, const Place& way) const {
   return strip.width > heights_.GetNarrow() && (!isHidden_ || strip.height > resolution_);
 }
 
-VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) const {
+VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector<Place>& places) const {
   constexpr int kMostSteps = 10000;
   constexpr double kSlant = 0.08, kShort = 1, kLeast = 0.02;  // of the step; in resolutions; of the first step
-  const Place start = x;
   double length = 0, step = reach_;
   const double shortest = std::max(kShort * resolution_, kLeast * step);
   for (int n = 0; n < kMostSteps; ++n) {
@@ -212,16 +211,16 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
     }
     if (!holds(next)) {
       const double last = VekBisect<16>(0, way2, [&](double s) { return holds(go(s)); }).inside;
-      const Place end = go(last), beyond = go(std::min(last + resolution_, way2));
-      places.push_back(end);
+      const Place beyond = go(std::min(last + resolution_, way2));
+      places.push_back(go(last));
       return GetHeight(beyond) > near_ ? Parted : isOnGround_(beyond) ? Border : Fork;
     }
     places.push_back(next), length += way2;
     if (leaves && !IsInside(heights_.GoOn(next, along, resolution_))) return Border;  // else it runs beside one
-    const Place half = heights_.GetBetween(next, start, 0.5);  // far off where a seam lies between
-    if (n > 3 && length > 3 * step && heights_.GetLength(next, start) < 1.01 * step &&
-        heights_.GetLength(half, start) < step) {
-      places.push_back(start);
+    const Place half = heights_.GetBetween(next, end, 0.5);  // far off where a seam lies between
+    if (n > 3 && length > 3 * step && heights_.GetLength(next, end) < 1.01 * step &&
+        heights_.GetLength(half, end) < step) {
+      places.push_back(end);
       return Closed;
     }
     way = heights_.GetWay(x, next, next), x = next;
@@ -320,7 +319,7 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   if (ways.empty()) return valley;
   std::vector<Place> sides[2];
   End ends[2] = {Border, Border};
-  ends[0] = GoOn(x, ways[0], sides[0]);
+  ends[0] = GoOn(x, ways[0], x, sides[0]);
   valley.isClosed = ends[0] == Closed;
   if (!valley.isClosed) {  // the way back is the one that leads away from the first one most
     const Place* back = nullptr;
@@ -331,7 +330,9 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
       if (&way != &ways[0] && (!back || apart < least)) back = &way, least = apart;
     }
     const Place opposite{-ways[0][0], -ways[0][1]};  // a border may hide the way
-    ends[1] = GoOn(x, back ? *back : opposite, sides[1]);
+    // Where a circle touches a border it may end or go on: not beyond the other end.
+    ends[1] = GoOn(x, back ? *back : opposite, sides[0].empty() ? x : sides[0].back(), sides[1]);
+    valley.isClosed = ends[1] == Closed;
   }
   for (std::vector<Place>& side : sides) ReachBorder(side);
   std::vector<Place> places(sides[1].rbegin(), sides[1].rend());

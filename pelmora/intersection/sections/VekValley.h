@@ -41,7 +41,7 @@ class VekValley {
   // It rises off the plane, becomes two lines, meets the border of the surface or ground in the plane, is closed, or
   // turns too sharply.
   enum End { Parted, Fork, Border, Closed, Lost };
-  End GoOn(Place x, Place way, std::vector<Place>& places) const;
+  End GoOn(Place x, Place way, const Place& end, std::vector<Place>& places) const;  // up to a place at most
   bool IsInside(const Place& x) const {
     return x[0] >= low_[0] && x[1] >= low_[1] && x[0] <= high_[0] && x[1] <= high_[1];
   }
