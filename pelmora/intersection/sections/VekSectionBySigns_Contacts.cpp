@@ -290,9 +290,26 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   if (hasPassed()) return;
   VekValley::Contact contact = valley.Follow(x);
   const std::vector<Place> followed = contact.places;
+  // Where it runs into a known one it ends. A closed one does so to both sides.
+  Place met{};
+  const auto isMet = [&](const Place& place) {
+    return known.contacts.HasNear(place, [&](const KnownLine& line) {
+      if (line.isPit || FindFoot(heights_, line, place).distance > heights_.GetNarrow()) return false;
+      const Place &a = line.places.front(), &b = line.places.back();
+      met = heights_.GetLength(place, a) < heights_.GetLength(place, b) ? a : b;
+      return true;
+    });
+  };
+  if (const auto there = std::ranges::find_if(contact.places, isMet);
+      contact.isClosed && there != contact.places.end()) {
+    std::rotate(contact.places.begin(), there, contact.places.end() - 1);
+    contact.places.back() = contact.places.front(), contact.isClosed = false;
+  }
   for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
     std::reverse(contact.places.begin(), contact.places.end());
     const auto start = std::ranges::find(contact.places, x);
+    if (const auto there = std::find_if(start, contact.places.end(), isMet); there != contact.places.end())
+      *there = met, contact.places.erase(there + 1, contact.places.end());
     EndAtOthers(known,
                 start == contact.places.end() ? contact.places.size() / 2
                                               : static_cast<size_t>(start - contact.places.begin()) + 1,
