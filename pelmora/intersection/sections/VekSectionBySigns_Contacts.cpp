@@ -300,8 +300,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
       return true;
     });
   };
-  if (const auto there = std::ranges::find_if(contact.places, isMet);
-      contact.isClosed && there != contact.places.end()) {
+  if (const auto there = contact.isClosed ? std::ranges::find_if(contact.places, isMet) : contact.places.end();
+      there != contact.places.end()) {
     std::rotate(contact.places.begin(), there, contact.places.end() - 1);
     contact.places.back() = contact.places.front(), contact.isClosed = false;
   }

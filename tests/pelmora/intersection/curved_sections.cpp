@@ -103,6 +103,7 @@ TEST(CurvedSections, EndAtSeamsLimitsAndPoles) {
       {"half a pipe", halfPipe, MakeSheet(m, o, y, (x + z) * r), 1, 0.5 * GetEllipse(10 / r, 10)},
       {"cone", cone, MakeSheet(m, o, x, y), 1, Vek2PI * 10},
       {"ring", ring, MakeSheet(m, VekMathPoint(0, 0, 3), x, y), 2, Vek2PI * 40},
+      {"ring on a sheet, up to two borders", ring, MakeSheet(m, VekMathPoint(20, 20, 5), x, y), 1, Vek2PI * 20},
       {"ring through its tube", ring, MakeSheet(m, o, x, z), 2, 2 * Vek2PI * 5},
       {"ball that touches two borders", ball, MakeBent(m, {{-10, 0, 0}, {40, 0, 0}, {40, 0, 40}}, y, -10, 40), 1,
        Vek2PI * 10},
