@@ -169,6 +169,8 @@ class VekHeightPatches {
   // What lies so close together is one line, one contact or one place. Lines that come so near to the tip of a cone end
   // there.
   double GetNarrow() const { return 30 * resolution_; }
+  // Where the surface passes steeply, patches are no wider between the heights that count as in the plane.
+  double GetThin() const { return 3 * resolution_; }
   // A distance of so much is none, where nothing else decides.
   double GetHair() const { return 0.02 * resolution_; }
   // No more than this lies between two places that belong together.

@@ -39,19 +39,13 @@ void VekLevelPatches::FindGround() {
     isGround_[GetRank(i, j)] = KeepsWithin(i, j);
   }
   if (std::ranges::count(isGround_, 1) == 0) return;
-  // Slim patches at the edge of ground are part of that if they are much flatter than what rises beside it.
   const std::vector<char> isLow = isGround_;
-  const auto isIn = [&](int i, int j) { return IsInside(i, j) && isLow[GetRank(i, j)] != 0; };
-  for (int i = 0; i < n_[0]; ++i)
-    for (int j = 0; j < n_[1]; ++j)
-      for (const auto& [u, v] : {std::array{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
-        if (isIn(i, j) || !isIn(i + u, j + v)) continue;
-        int end = 1;
-        while (isIn(i + end * u, j + end * v) && !IsFlatter(i + end * u, j + end * v, i, j)) ++end;
-        const auto [low, high] = heights_.GetBounds(i, j);
-        if (isIn(i + end * u, j + end * v))
-          while (end > 1 && GetSpread(i + (end - 1) * u, j + (end - 1) * v) <= kFlat * (high - low)) --end;
-        while (--end > 0) isGround_[GetRank(i + end * u, j + end * v)] = 0;
+  for (const int d : {0, 1})
+    for (int row = 0; row < n_[1 - d]; ++row)
+      for (int low = 0, high = 0; low < n_[d]; low = high + 1) {
+        const auto isIn = [&](int k) { return k < n_[d] && isLow[d == 0 ? GetRank(k, row) : GetRank(row, k)] != 0; };
+        for (high = low; isIn(high);) ++high;
+        if (high > low) KeepGround(d, row, low, high);
       }
 }
 
@@ -90,7 +84,9 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
         levels[0].push_back(0.5 * (low + high));
     }
   }
-  std::vector<double>& known = levels[levels[1].empty() && heights.IsFreeForm() ? 0 : 1];  // others are no typed ground
+  // Beside ground, slim patches may have level sides at any height. Other surfaces than free forms are no typed ground.
+  const bool areSides = levels[1].empty() && heights.IsFreeForm() && std::ranges::count(isGround_, 1) == 0;
+  std::vector<double>& known = levels[areSides ? 0 : 1];
   if (known.empty()) return false;
   std::sort(known.begin(), known.end());
   const double level = known[known.size() / 2];
@@ -141,7 +137,8 @@ bool VekLevelPatches::KeepsWithin(int i, int j) const {  // the resolution
   constexpr int kHalvings = 4;
   std::vector<double> room(size_);
   return std::ranges::all_of(std::array{1, -1}, [&](int side) {
-    for (size_t k = 0; k < size_; ++k) room[k] = resolution_ * heights_.GetWeight(i, j, k) - side * Get(i, j)[k];
+    const double most = resolution_ - std::max(side * heights_.GetLift(), 0.);  // of the plane itself, too
+    for (size_t k = 0; k < size_; ++k) room[k] = most * heights_.GetWeight(i, j, k) - side * Get(i, j)[k];
     return IsPositive(room.data(), kHalvings);
   });
 }
@@ -157,20 +154,78 @@ bool VekLevelPatches::IsPositive(const double* b, int depth) const {
   return IsPositive(halves.data(), depth - 1) && IsPositive(halves.data() + size, depth - 1);
 }
 
-// Whether a patch is much flatter than one beside it: else the surface only comes near the plane there. As either may
-// be slim, what counts is how much that one would rise if it went on over this one.
-bool VekLevelPatches::IsFlatter(int i, int j, int a, int b) const {
-  const int d = a == i ? 1 : 0, row = degree_[1] + 1;
-  std::vector<double> next(heights_.Get(a, b), heights_.Get(a, b) + size_);
-  const auto getRise = [&] { return *std::ranges::max_element(next) - *std::ranges::min_element(next); };
-  const double own = getRise();
-  const auto& pieces = heights_.GetPieces(d);
-  const auto &from = pieces[static_cast<size_t>(d == 0 ? a : b)], &to = pieces[static_cast<size_t>(d == 0 ? i : j)];
-  for (int k = 0; k <= (d == 0 ? 0 : degree_[0]); ++k)
-    VekRestrictBezier(degree_[d], d == 0 ? row : 1, &next[static_cast<size_t>(k * row)], from.GetShare(to.low),
-                      from.GetShare(to.high));
-  const auto [low, high] = heights_.GetBounds(a, b);
-  return GetSpread(i, j) * own <= kFlat * std::min(getRise(), own) * (high - low);
+double VekLevelPatches::GetRise(int d, std::initializer_list<double> lines, int side, int step, double way) const {
+  constexpr int kSteps = 8;
+  double least = INFINITY, most = -INFINITY;
+  for (; way >= 0 && side - (step < 0) >= 0 && side + (step > 0) <= n_[d]; side += step) {
+    const double length = GetLength(d, *lines.begin(), std::min(side, side + step)),
+                 share = way < length ? way / length : 1;
+    for (int s = 0; s <= kSteps; ++s)
+      for (const double line : lines) {
+        const double height = heights_.Eval(VekHeightPatches::OnLine(1 - d, line, side + step * share * s / kSteps));
+        least = std::min(least, height), most = std::max(most, height);
+      }
+    way -= length;
+  }
+  return most - least;
+}
+
+// Of a row of patches that keep within the resolution, those are ground that are much flatter than what lies beyond
+// them, over as long a way: else the surface only comes near the plane there. As all of them may be slim, and typed
+// with few decimals, they are judged together. What leaves the plane evenly at their ends is no part of it unless it is
+// slim. A steep row without width is a line.
+void VekLevelPatches::KeepGround(int d, int row, int low, int high) {
+  // Beyond other ends lies a border, or the cutting surface does not reach.
+  const auto isNear = [&](int k) { return d == 0 ? IsNear(k, row) : IsNear(row, k); };
+  const bool goesOn[2] = {isNear(low - 1), isNear(high)};
+  if (!goesOn[0] && !goesOn[1]) return;
+  struct Part {
+    double length, low, high;
+    double GetSpread() const { return high - low; }
+  };
+  std::vector<Part> parts;
+  double length = 0;
+  for (int k = low; k < high; ++k) {
+    const int i = d == 0 ? k : row, j = d == 0 ? row : k;
+    const auto [least, most] = GetSpread(i, j) == 0 ? std::array{0., 0.} : heights_.GetBounds(i, j);
+    parts.push_back({GetLength(d, row + 0.5, k), least, most}), length += parts.back().length;
+  }
+  const auto rises = [&](int side, int step, double way, double height) {  // so much beyond it
+    return !goesOn[step > 0] || GetRise(d, {row + 0.5, row + 0.01, row + 0.99}, side, step, way) >= height;
+  };
+  const double narrow = heights_.GetNarrow();
+  if (length <= heights_.GetThin() && rises(low, -1, narrow, 2 * resolution_) &&
+      rises(high, 1, narrow, 2 * resolution_))
+    return;
+  const auto flattest = std::ranges::max_element(
+      parts, {}, [&](const Part& part) { return part.length / (part.GetSpread() + resolution_); });
+  const int middle = low + static_cast<int>(flattest - parts.begin());
+  int ends[2];
+  Part ground = *flattest;
+  for (const int step : {-1, 1}) {
+    constexpr double kSame = 3, kSlim = 0.05;
+    const int end = step > 0 ? high - 1 : low;
+    int k = end;
+    double beside = 0;
+    for (; k != middle; k -= step) {
+      const Part& part = parts[static_cast<size_t>(k - low)];
+      if (std::max(part.high, flattest->high) - std::min(part.low, flattest->low) <=
+              kSame * flattest->GetSpread() + heights_.GetTyped() ||
+          rises(k + (step > 0), step, part.length, part.GetSpread() / kFlat))
+        break;
+      beside += part.length;
+    }
+    ends[step > 0] = (beside <= kSlim * length ? end : k) + (step > 0);
+    for (; k != middle; k -= step) {
+      const Part& part = parts[static_cast<size_t>(k - low)];
+      ground = {ground.length + part.length, std::min(ground.low, part.low), std::max(ground.high, part.high)};
+    }
+  }
+  const double rise = ground.GetSpread() / kFlat;
+  const bool isGround = rises(ends[0], -1, ground.length, rise) && rises(ends[1], 1, ground.length, rise);
+  for (int k = low; k < high; ++k)
+    if (!isGround || (k < ends[0] && goesOn[0]) || (k >= ends[1] && goesOn[1]))
+      isGround_[d == 0 ? GetRank(k, row) : GetRank(row, k)] = 0;
 }
 
 // --- Borders that are not quite level
@@ -312,40 +367,18 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
   const double length = heights_.GetLengthOfSide(go(0), go(1));
   const auto isNarrow = [&](double share) {
     constexpr double kNarrow = 0.5;  // of the length
-    const Place at = go(share), from = go(0), to = go(1);
-    Place along, across;
-    return heights_.GetSteps(at, {to[0] - from[0], to[1] - from[1]}, along, across) &&
+    const size_t f = static_cast<size_t>(stretch.fixed);
+    const Place at = go(share);
+    Place beside, across;  // slim patches that were typed tell only how the other parameter leads away
+    return heights_.GetSteps(at, {1. - stretch.fixed, 1. * stretch.fixed}, beside, across) &&
            std::ranges::all_of(std::array{-kNarrow * length, kNarrow * length}, [&](double s) {
-             const Place there = heights_.GoOn(at, across, s);
-             return !heights_.IsInside(there) || std::abs(heights_.Eval(there)) > resolution_;
+             Place there = heights_.GoOn(at, beside, s);
+             there[f] = std::clamp(there[f], 0., static_cast<double>(n_[f]));
+             return there[f] == at[f] || std::abs(heights_.Eval(there)) > resolution_;
            });
   };
   return (isNarrow(0.31) || isNarrow(0.69)) && !heights_.IsLowerBeside(go(0.31), stretch.fixed) &&
          !heights_.IsLowerBeside(go(0.69), stretch.fixed);
-}
-
-// Whether a side is low only because it is slim: the line leads away from the plane behind it, and along it as there.
-bool VekLevelPatches::IsOnCrest(int fixed, int line, int piece, double hair) const {
-  constexpr double kSame = 0.5;  // of the rise
-  const int along = 1 - fixed, n = degree_[along];
-  const auto& pieces = heights_.GetPieces(along);
-  double own[kMostCoefficients], next[kMostCoefficients];
-  heights_.EvalLine(fixed, line, piece, own);
-  const auto getRise = [&](const double* b) {
-    return *std::max_element(b, b + n + 1) - *std::min_element(b, b + n + 1);
-  };
-  return std::ranges::any_of(std::array{-1, 1}, [&](int step) {
-    int i = piece;
-    do {
-      i += step;
-      if (i < 0 || i >= n_[along]) return false;
-      heights_.EvalLine(fixed, line, i, next);
-    } while (VekBernstein::LargestOf(next, n) <= hair);
-    const auto &from = pieces[static_cast<size_t>(i)], &to = pieces[static_cast<size_t>(piece)];
-    VekRestrictBezier(n, 1, next, from.GetShare(to.low), from.GetShare(to.high));
-    for (int k = 0; k <= n; ++k) next[k] -= own[k];
-    return getRise(next) <= kSame * getRise(own);
-  });
 }
 
 bool VekLevelPatches::IsOnBorder(int fixed, int line, int piece) const {
@@ -405,8 +438,7 @@ void VekLevelPatches::FindLevelSides() {
       }
     }
     if (ground > 0 || most == 0 || isTyped ||
-        (most <= hair && most <= kFlat * spread && (isBorder || !(isLower(0.31) || isLower(0.69))) &&
-         !IsOnCrest(fixed, line, piece, hair)))
+        (most <= hair && most <= kFlat * spread && (isBorder || !(isLower(0.31) || isLower(0.69)))))
       sides.push_back(
           {fixed, {i[0], i[1]}, {j[0], j[1]}, std::min(std::max({ground, isTyped ? most : 0, hair}), kFlat * spread)});
   });

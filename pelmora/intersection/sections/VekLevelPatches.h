@@ -49,12 +49,17 @@ class VekLevelPatches {
   double* GetRow(int i, int j, int fixed, bool isHigh, int row, int& step);
   bool KeepsWithin(int i, int j) const;
   bool IsPositive(const double* b, int depth) const;
-  bool IsFlatter(int i, int j, int a, int b) const;
+  double GetLength(int d, double line, int piece) const {
+    return heights_.GetLength(VekHeightPatches::OnLine(1 - d, line, piece),
+                              VekHeightPatches::OnLine(1 - d, line, piece + 1));
+  }
+  // How much the distance changes beyond a side, on a way of a length, on lines along which parameter d grows.
+  double GetRise(int d, std::initializer_list<double> lines, int side, int step, double way) const;
+  void KeepGround(int d, int row, int low, int high);
   double GetSpread(int i, int j) const;                            // of the distance
   std::vector<Place> FindNearPlane(int fixed, double line) const;  // from low to high
   std::optional<Stretch> FindStretch(int fixed, double line, double low, double high) const;
   bool IsNarrow(const Stretch& stretch) const;
-  bool IsOnCrest(int fixed, int line, int piece, double hair) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
   bool MoveToLevelGround(VekHeightPatches& heights) const;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "VekBisect.h"
 #include "VekFindPeak.h"
 #include "VekHoldsBetween.h"
 #include "VekMathBernsteinKernel.h"
@@ -66,18 +67,24 @@ bool VekSectionBySigns::AddSlit(const std::vector<Place>& places) {
     if (!std::ranges::all_of(places, [&](Place x) {
           Place other = x;
           x[d] = sides[0], other[d] = sides[1];
-          return heights_.GetLengthOfSide(x, other) <= heights_.GetHair();
+          return heights_.GetLengthOfSide(x, other) <= heights_.GetThin();
         }))
       continue;
-    double own[2], beyond[2] = {};  // heights
-    for (const int isHigh : {0, 1}) {
+    const auto eval = [&](double at) {
       Place x = VekLerp(ends[0], ends[1], 0.5);
-      x[d] = sides[isHigh], own[isHigh] = std::abs(Eval(x));
-      constexpr double kStep = 0.4;  // pieces
-      while (std::abs(beyond[isHigh]) <= resolution_ && heights_.IsInside(x))
-        beyond[isHigh] = Eval(x), x[d] += isHigh ? kStep : -kStep;
-    }
-    ends[0][d] = ends[1][d] = sides[own[1] < own[0]];
+      x[d] = at;
+      return Eval(x);
+    };
+    const double own[2] = {eval(sides[0]), eval(sides[1])};
+    double beyond[2] = {};
+    constexpr double kStep = 0.4;  // pieces
+    for (const int k : {0, 1})
+      for (double at = sides[k]; std::abs(beyond[k]) <= resolution_ && at >= 0 && at <= end_[d];
+           at += (2 * k - 1) * kStep)
+        beyond[k] = eval(at);
+    ends[0][d] = ends[1][d] =
+        own[0] * own[1] < 0 ? VekBisect<30>(sides[0], sides[1], [&](double at) { return own[0] * eval(at) > 0; }).inside
+                            : sides[std::abs(own[1]) < std::abs(own[0])];
     if (std::max(std::abs(beyond[0]), std::abs(beyond[1])) <= resolution_ ||  // around an axis
         heights_.GetLengthOfSide(ends[0], ends[1]) <= resolution_)
       return false;

@@ -40,7 +40,7 @@ namespace {
 struct Told {
   int points = 0, curves = 0;
   double gap = 0;  // the largest one between both surfaces, in resolutions; endless where a curve has no geometry
-  double length = 0;
+  double length = 0, border = 0;  // of curves, and around what is shared
 };
 
 // `end`: the limit of the first parameter on the plane.
@@ -51,12 +51,11 @@ Told Cut(const TestModel& m, VekSurface* surface, const VekMathPlane& plane, dou
       VekCreateIntersection(m.factory, m.newest, surface, cutter, VekSkillRunNow));
   Told told;
   told.points = op->GetNumberOfPoints();
-  while (op->NextCurve()) {
-    ++told.curves;
-    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+  const auto measure = [&](const VekEdgeCurve* edge) {
+    double length = 0;
     if (!edge) {
       told.gap = HUGE_VAL;
-      continue;
+      return length;
     }
     constexpr int kInArc = 16;
     const VekPCurve *const own = edge->GetCurveOn(surface), *const other = edge->GetCurveOn(cutter);
@@ -68,9 +67,16 @@ Told Cut(const TestModel& m, VekSurface* surface, const VekMathPlane& plane, dou
       edge->GetEquivalentParam(at, edge, own, onOwn), edge->GetEquivalentParam(at, edge, other, onOther);
       const VekMathPoint place = own->EvalPoint(onOwn);
       told.gap = std::max(told.gap, place.DistanceTo(other->EvalPoint(onOther)) / m.factory->GetResolution());
-      if (i > 0) told.length += place.DistanceTo(last);
+      if (i > 0) length += place.DistanceTo(last);
       last = place;
     }
+    return length;
+  };
+  while (op->NextCurve()) ++told.curves, told.length += measure(op->GetEdgeCurve());
+  while (op->NextSurface()) {
+    short *senses, onFirst, onSecond;
+    const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond);
+    for (int i = 1; i <= edges.Size(); ++i) told.border += measure(edges[i]);
   }
   return told;
 }
@@ -467,22 +473,39 @@ TEST(SectionPlaces, CrestsAcrossUnevenPatchesAreWhole) {
     }
 }
 
-// A wall that was typed with few decimals goes over into a bend, and its patches become slim there.
-TEST(SectionPlaces, TypedWallsAreWholeWhereTheirPatchesGetSlim) {
-  const TestModel m;
-  const std::vector<double> knots = {-40, -10, -1, -0.1, -0.01, 0, 30}, u = {-40, -40, -10, -1, -0.1, -0.01, 0, 30, 30};
-  VekMathGridOfPoints poles(static_cast<int>(u.size()) - 1, 2);
-  for (int i = 0; i < poles.GetSizeU(); ++i)
-    for (int j = 0; j < 2; ++j) {
-      const double typed = 0.1 * m.factory->GetResolution() * ((i + j) % 2);
-      poles(i, j) = VekMathPoint((u[i] + u[i + 1]) / 2, 20 * j, 0.01 * std::max(0., u[i]) * u[i + 1] + typed);
+// Flat parts that were typed with few decimals go over into a bend, and their patches become slim there. In their plane
+// they are shared, also where they are narrower than the patches of the bend that keep near the plane. Planes that pass
+// at the bend cut once, however often slim patches lead back there.
+TEST(SectionPlaces, TypedSheetsAreCutAsTheyWereMeantBesideSlimPatches) {
+  const struct {
+    std::vector<double> knots;
+    double bend;
+    VekMathVector normal;
+    double flat;  // where that begins, if the plane holds it
+  } cases[] = {{{-40, -10, -1, -0.1, -0.01, 0, 30}, 0.01, {0, 0, 1}, -40},
+               {{-30, 0, 0.055, 0.1, 0.13, 0.16, 0.22, 30}, 0.05, {0, 0, 1}, -30},
+               {{-0.2, 0, 0.0138, 0.0277, 0.055, 0.11, 0.13, 0.15, 0.22, 30}, 0.05, {0, 0, 1}, -0.2},
+               {{-40, -1, -4e-4, -2e-4, -1e-4, -6e-5, -3e-5, 0, 30}, 0.01, {1, 0, 1}, 0},
+               {{-40, -1, -8e-4, -4e-4, -2e-4, -1e-4, -5e-5, 0, 30}, 0.01, {1, 0, 1}, 0}};
+  for (const auto& c : cases)
+    for (const double typed : {0., 1e-4}) {
+      SCOPED_TRACE(testing::Message() << "case " << &c - cases << ", " << typed);
+      const TestModel m;
+      std::vector<double> u = c.knots;
+      u.insert(u.begin(), u.front()), u.push_back(u.back());
+      VekMathGridOfPoints poles(static_cast<int>(u.size()) - 1, 2);
+      for (int i = 0; i < poles.GetSizeU(); ++i)
+        for (int j = 0; j < 2; ++j)
+          poles(i, j) = VekMathPoint((u[i] + u[i + 1]) / 2, 20 * j,
+                                     c.bend * std::max(0., u[i]) * u[i + 1] + typed * ((i + j) % 2));
+      const Told told =
+          Cut(m, m.factory->CreateNurbsSurface(MakeKnots(2, c.knots), MakeKnots(1, {0, 20}), 0, poles, nullptr),
+              VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0), c.normal ^ VekMathVector(0, 1, 0)));
+      EXPECT_EQ(told.points, 0);
+      EXPECT_EQ(told.curves, c.flat < 0 ? 0 : 1);
+      EXPECT_NEAR(told.length, c.flat < 0 ? 0 : 20, 0.01);
+      EXPECT_NEAR(told.border, c.flat < 0 ? 2 * (20 - c.flat) : 0, 0.3);  // some of the bend keeps near the plane
     }
-  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
-      m.factory, m.newest, m.factory->CreateNurbsSurface(MakeKnots(2, knots), MakeKnots(1, {0, 20}), 0, poles, nullptr),
-      m.factory->CreatePlane(VekMathPlane()), VekSkillRunNow));
-  EXPECT_EQ(op->GetNumberOfPoints(), 0);
-  EXPECT_EQ(op->GetNumberOfCurves(), 0);
-  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
 }
 
 // Control points that lie in one place make an edge sharp, and the surface stands still there. Curves lead over it, and
@@ -603,4 +626,27 @@ TEST(SectionPlaces, BordersInThePlaneKeepToItAroundCorners) {
     VekSurface* const part = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 1);
     EXPECT_LE(Cut(m, part, VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0))).gap, 1);
   }
+}
+
+// A floor between two ramps lies in the plane, also beyond a bump that is lower than the resolution.
+TEST(SectionPlaces, FloorsAreSharedBeyondALowBump) {
+  constexpr double kX[] = {-100, -80, -50, -30, -15, -5, 5, 15, 30, 50, 80, 100};
+  for (const double bump : {2e-4, 9e-4})
+    for (const double typed : {0., 1e-4}) {
+      SCOPED_TRACE(testing::Message() << bump << ", " << typed);
+      const TestModel m;
+      VekMathGridOfPoints poles(12, 2);
+      for (int i = 0; i < 12; ++i)
+        for (int j = 0; j < 2; ++j)
+          poles(i, j) = VekMathPoint(kX[i], 50 * j,
+                                     (i < 2 || i > 9     ? 20
+                                      : i == 5 || i == 6 ? bump
+                                                         : 0) +
+                                         typed * ((i + j) % 2));
+      const VekKnotVector knots = MakeKnots(2, {-100, -60, -40, -20, -10, 0, 10, 20, 40, 60, 100});
+      const Told told =
+          Cut(m, m.factory->CreateNurbsSurface(knots, MakeKnots(1, {0, 50}), 0, poles, nullptr), VekMathPlane());
+      EXPECT_EQ(told.points + told.curves, 0);
+      EXPECT_NEAR(told.border, 2 * (80 + 50), 0.01);
+    }
 }
