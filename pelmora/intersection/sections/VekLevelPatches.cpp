@@ -18,7 +18,6 @@ VekLevelPatches::VekLevelPatches(VekHeightPatches& heights, double resolution)
       size_(static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))) {
   FindGround();
   if (MoveToLevelGround(heights)) FindGround();
-  if (heights.GetCutter().GetKind() != VekCuttingSurface::Flat && DivideAtContacts(heights)) FindGround();
   FindBorders();
   if (!borders_.empty()) DivideAtBorders(heights), FindGround();
   FindLevelSides(), ShareZeros();
@@ -316,47 +315,6 @@ void VekLevelPatches::DivideAtBorders(VekHeightPatches& heights) {
     const Place low = heights.FindPlace(ends[2 * i]), high = heights.FindPlace(ends[2 * i + 1]);
     borders_[i] = {borders_[i].fixed, std::round(low[f]), std::round(low[a]), std::round(high[a])};
   }
-}
-
-// Where the surface touches a curved cutter along one of its lines, inside a row of patches and to both sides. Lines
-// that end there part from it very slowly, and no coefficient is 0. Returns a share of the patches.
-std::optional<double> VekLevelPatches::FindContact(int fixed, int line) const {
-  const int n = degree_[fixed];
-  const double noise = heights_.GetNoise();
-  double b[kMostCoefficients], slope[kMostCoefficients], jet[3];
-  std::vector<int> row;
-  for (int i = 0; i < n_[1 - fixed]; ++i)
-    if (const int u = fixed == 0 ? line : i, v = fixed == 0 ? i : line; IsNear(u, v) && !IsGround(u, v))
-      row.push_back(i);
-  const auto findLowest = [&](int i) -> std::optional<double> {
-    heights_.EvalLine(1 - fixed, i + VekHeightPatches::kUneven, line, b);
-    VekBernstein::Derivative(b, n, slope);
-    if (slope[0] * slope[n - 1] >= 0 || std::min(std::abs(b[0]), std::abs(b[n])) <= noise) return std::nullopt;
-    const double share = VekBernstein::FindZero(slope, n - 1, 0, 1, 0);
-    if (std::abs(VekBernstein::Eval(b, n, share)) > noise) return std::nullopt;
-    heights_.EvalLine(fixed, line + share, i, b);
-    return VekBernstein::LargestOf(b, degree_[1 - fixed]) <= noise ? std::optional(share) : std::nullopt;
-  };
-  std::optional<double> contact;
-  for (size_t i = 0; i < row.size() && !contact; ++i) contact = findLowest(row[i]);
-  if (!contact) return std::nullopt;
-  bool isAbove = false, isBelow = false;
-  for (const int i : row) {
-    heights_.EvalLine(1 - fixed, i + VekHeightPatches::kUneven, line, b);
-    VekBernstein::EvalTwoDerivatives(b, n, *contact, jet);
-    if (std::abs(jet[0]) <= noise) isAbove |= jet[2] > 0, isBelow |= jet[2] < 0;
-  }
-  return isAbove && isBelow ? contact : std::nullopt;
-}
-
-bool VekLevelPatches::DivideAtContacts(VekHeightPatches& heights) {
-  std::vector<std::pair<int, double>> lines;  // parameters
-  for (const int fixed : {0, 1})
-    for (int line = 0; line < n_[fixed] && degree_[fixed] > 1; ++line)
-      if (const std::optional<double> share = FindContact(fixed, line))
-        lines.emplace_back(fixed, heights_.GetPieces(fixed)[static_cast<size_t>(line)].GetParam(*share));
-  for (const auto& [fixed, param] : lines) heights.Divide(fixed, param);
-  return !lines.empty();
 }
 
 // --- Sides

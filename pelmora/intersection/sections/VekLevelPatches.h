@@ -24,7 +24,7 @@ class VekLevelPatches {
   // would lead around what counts as being in the plane.
   //
   // A stretch of the border may keep within the resolution without being level. Patches are divided where it ends: then
-  // all of a side lies in the plane, or nothing of it. So they are along contacts at which other lines end.
+  // all of a side lies in the plane, or nothing of it.
   VekLevelPatches(VekHeightPatches& heights, double resolution);
 
   const std::vector<VekHeightPatches::Patch>& GetNear() const { return near_; }  // by u, and then by v
@@ -63,8 +63,6 @@ class VekLevelPatches {
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
   bool MoveToLevelGround(VekHeightPatches& heights) const;
-  std::optional<double> FindContact(int fixed, int line) const;
-  bool DivideAtContacts(VekHeightPatches& heights);
   void FindBorders();
   void DivideAtBorders(VekHeightPatches& heights);
   void FindLevelSides();
