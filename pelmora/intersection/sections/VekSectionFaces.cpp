@@ -19,11 +19,10 @@ using Run = VekGroundInLimits::Run;
 static Place GetMiddle(const Run& run) { return VekLerp(run.from, run.to, VekHeightPatches::kUneven); }
 
 // A place of the ground beside its border.
-static Place GetInside(const Run& run) {
-  constexpr double kBeside = 1e-3;
+static Place GetInside(const Run& run, double patches = 1e-3) {
   Place inside = GetMiddle(run);
   const size_t fixed = run.from[0] == run.to[0] ? 0 : 1;
-  inside[fixed] += (run.to[1 - fixed] > run.from[1 - fixed]) == (fixed == 0) ? -kBeside : kBeside;
+  inside[fixed] += (run.to[1 - fixed] > run.from[1 - fixed]) == (fixed == 0) ? -patches : patches;
   return inside;
 }
 
@@ -243,7 +242,16 @@ bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySig
       touches.push_back(line.places[0]);
       continue;
     }
-    const bool isAlike = curves_.IsAlike(GetInside(runs[0]));
+    // Slim patches at the end of ground may belong to a bend.
+    Run widest{};
+    double most = -1;
+    for (size_t i = 1; i < line.places.size(); ++i) {
+      const Run side{line.places[i - 1], line.places[i], 0};
+      const double area =
+          heights_.GetLength(side.from, side.to) * heights_.GetLength(GetMiddle(side), GetInside(side, 1));
+      if (area > most) most = area, widest = side;
+    }
+    const bool isAlike = curves_.IsAlike(GetInside(widest));
     grounds[isAlike].AddBorder(runs), areGiven[isAlike] = true;
   }
   for (const bool isAlike : {false, true}) {
