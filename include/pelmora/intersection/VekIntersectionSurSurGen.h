@@ -253,7 +253,6 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void MarchFlatCrossing(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);
   void MarchCrossingBeside(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);
   void MarchBranchesBeside(const double* x, VekCurvesByPlace& byPlace);
-  void GoOnBeyondTouch(VekSurSurResultCurve& curve, bool isStart, VekCurvesByPlace& byPlace);
   // The end of a curve. `ends` may hold those of the first curves, two for each; the others are added.
   void GoOnBeyondCrease(const double* end, VekPlacesInSpace& ends);
   void GoOnBeyondBorders();  // with ReachBoundaryOf, along curves on borders

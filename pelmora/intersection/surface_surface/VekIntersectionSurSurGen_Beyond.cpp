@@ -39,26 +39,6 @@ static bool FindBeyondPole(const VekSurSurPair& pair, VekSurSurResultCurve& curv
   return false;
 }
 
-// A march may end where its curve only touches a border from inside. What follows need not have a start of its own.
-void VekIntersectionSurSurGen::GoOnBeyondTouch(VekSurSurResultCurve& curve, bool isStart, VekCurvesByPlace& byPlace) {
-  const VekSurSurPair& pair = RequirePair();
-  constexpr double kAlong = 0.01;  // the sine of an angle with the border
-  constexpr double kAway = 100;    // in resolutions: from there the curve has left the border
-  double x[4], tangent[4], y[4], offset = 0;
-  curve.GetExtremity(isStart, x), curve.GetTangentAtExtremity(isStart, tangent, true);
-  const double length = pair.ComputeLength(tangent);
-  int border = 0;
-  while (border < 4 && !(pair.IsOnBorder(border, x[border]) && pair.RunsAlong(border, tangent, kAlong))) ++border;
-  if (border == 4 || !(length > 0) || curve.GetCreatorFlag() != CurveMarched || curve.IsContact() || IsSingularPoint(x))
-    return;
-  const double step = (isStart ? -kAway : kAway) * pair.resolution / length;
-  for (int k = 0; k < 4; ++k) y[k] = x[k] + step * tangent[k], offset -= tangent[k] * y[k];
-  if (pair.system->SolveOnHyperPlane(pair.domain, tangent, offset, y) != VekMathOK || IsSingularPoint(y)) return;
-  if (pair.IsOnBorder(pair.domain, y, pair.tolerance.Epsg())) return;
-  if (VekSurSurResultPoint* const start = StorePointSolution(y, PtBothWays, InitLoop))
-    MarchFlatCrossing(start, byPlace);
-}
-
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but
 // not where it stays close to the crease.
 void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end, VekPlacesInSpace& ends) {

@@ -269,10 +269,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
   // New curves may go on, too.
   VekPlacesInSpace passed;
   for (size_t i = 0; i < state_->curves.size(); ++i)
-    for (const bool isStart : {true, false}) {
-      GoOnBeyondTouch(*state_->curves[i].Get(), isStart, marches.byPlace);
-      GoOnBeyondSeam(*state_->curves[i].Get(), isStart, passed);
-    }
+    for (const bool isStart : {true, false}) GoOnBeyondSeam(*state_->curves[i].Get(), isStart, passed);
   VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
