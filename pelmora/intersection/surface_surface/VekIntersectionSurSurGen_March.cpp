@@ -77,24 +77,6 @@ bool EndOnBorders(const std::vector<VekSurSurCurveRef>& curves, size_t from) {
   });
 }
 
-// Whether the surfaces dip farther into each other at or beyond an end of these contacts: they lie in the tips of a
-// long slim loop then.
-bool WidenToCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, size_t from) {
-  constexpr double kBeyond[] = {0, 1, 2, 4};  // in lengths of the contact
-  return std::any_of(curves.begin() + static_cast<std::ptrdiff_t>(from), curves.end(), [&](const auto& curve) {
-    return std::ranges::any_of(std::array{true, false}, [&](bool isStart) {
-      double end[4], along[4], x[4];
-      curve->GetExtremity(isStart, end), curve->GetTangentAtExtremity(isStart, along, true);
-      const double step = (isStart ? -1 : 1) * curve->GetApproximateLength() / pair.ComputeLength(along);
-      return std::ranges::any_of(kBeyond, [&](double lengths) {
-        for (int k = 0; k < 4; ++k) x[k] = end[k] + lengths * step * along[k];
-        return pair.IsInside(x, pair.resolution) &&
-               VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside && !VekIsThinCrossing(pair, x);
-      });
-    });
-  });
-}
-
 // The lines at which surfaces take another formula. Where their curvature leaps, branches leave a contact on each side
 // as the surface bends there.
 class FormulaSides {
@@ -320,12 +302,6 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
       const size_t known = state_->curves.size();
       const bool isFollowed = MarchContact(start);
       if (isFollowed && EndOnBorders(state_->curves, known)) continue;
-      if (isFollowed && WidenToCrossing(RequirePair(), state_->curves, known) && SeeFlatCrossing(x)) {
-        state_->curves.erase(state_->curves.begin() + static_cast<std::ptrdiff_t>(known), state_->curves.end());
-        start->SetStatus(VekSurSurResultPoint::Fresh);
-        MarchFlatCrossing(start, marches.byPlace);
-        continue;
-      }
       if (isFollowed || marches.FollowPatchLine(x)) continue;
     }
     hasBranches |= marches.AddBranches(*start, side);
