@@ -412,25 +412,6 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     VekTurnPoleEnds(pair, part, *track);
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
     curve->SetSmoothPart(part);
-    // A march that is lost beside a region may have followed a part of a known curve, on the other side of a crease.
-    // Beside a crossing of branches, where the middle may lie, one of them looks like the other.
-    const VekMathSetOfPointsND& points = *curve->GetDefinitionPoints();
-    const int last = points.GetNumberOfPoints() - 1;
-    std::vector<double> ways = {0};  // up to each point: there may be many at an end
-    for (int i = 1; i <= last; ++i)
-      ways.push_back(ways.back() + pair.EvalPoint(0, points[i - 1]).DistanceTo(pair.EvalPoint(0, points[i])));
-    double places[3][4];
-    curve->GetMiddlePoint(places[0]);
-    for (const int i : {1, 2}) {
-      const auto next = std::ranges::lower_bound(ways, (i == 1 ? 0.25 : 0.75) * ways.back());
-      const int at = static_cast<int>(next - ways.begin()) - (i == 2);
-      std::copy_n(at > 0 && at < last ? points[at] : places[0], 4, places[i]);
-    }
-    const auto isKnown = [&](const double* place) {
-      return std::ranges::any_of(state_->curves,
-                                 [&](VekSurSurCurveRef& known) { return VekPassesThrough(*known.Get(), place); });
-    };
-    if (mayStray && start->_InitType == InitLoop && std::ranges::all_of(places, isKnown)) continue;
     StoreCurveSolution(curve.release());
   }
 }
