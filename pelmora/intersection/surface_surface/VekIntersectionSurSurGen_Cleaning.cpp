@@ -91,9 +91,9 @@ bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other, const IsBe
   return true;
 }
 
-// Whether a place lies just beside a border of one surface that lies on the other one. Places of a curve may lie
-// farther off, as long as the surfaces touch all the way to the border: the larger their radii, the later they part.
-bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve, bool isOfCurve = false) {
+// Whether a place of a curve lies beside a border of one surface that lies on the other one. It may lie farther off as
+// long as the surfaces touch all the way to the border: the larger their radii, the later they part.
+bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve) {
   if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
   double ends[2][4];
   curve.GetExtremities(ends[0], ends[1]);
@@ -106,7 +106,7 @@ bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultC
         along > std::max(ends[0][k ^ 1], ends[1][k ^ 1]) + slack)
       continue;
     if (away <= kBesideContact * pair.resolution) return true;
-    if (!isOfCurve || away > kBesideRegion * pair.resolution) continue;
+    if (away > kBesideRegion * pair.resolution) continue;
     double foot[4];
     std::copy_n(x, 4, foot);
     foot[k] = ends[0][k];
@@ -118,21 +118,11 @@ bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultC
   return false;
 }
 
-// Whether a curve in this reach can be such a border.
-bool MayLieBeside(const VekSurSurPair& pair, const double* x, const VekCurvesByPlace::Reach& reach) {
-  const auto holds = [&](int k, double allowed) {
-    const double margin = allowed * pair.resolution / pair.speed[k];
-    return x[k] >= reach.low[k] - margin && x[k] <= reach.high[k] + margin;
-  };
-  return std::ranges::any_of(std::array{0, 1, 2, 3},
-                             [&](int k) { return holds(k, kBesideContact) && holds(k ^ 1, 1); });
-}
-
 bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border) {
   if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveMarched) return false;
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   for (int i = 0; i < track.GetNumberOfPoints(); ++i)
-    if (!IsBesideBorder(curve.GetPair(), track[i], border, true)) return false;
+    if (!IsBesideBorder(curve.GetPair(), track[i], border)) return false;
   return true;
 }
 
@@ -477,8 +467,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
       nearCurves.resize(state_->curves.size());
       std::iota(nearCurves.begin(), nearCurves.end(), size_t(0));
     } else {
-      nearCurves =
-          byPlace.Find([&](const auto& reach) { return sight.MayLieIn(reach) || MayLieBeside(pair, x, reach); });
+      nearCurves = byPlace.Find([&](const auto& reach) { return sight.MayLieIn(reach); });
       ends.VisitNear(place, isApproach ? mostApart : near, [&](size_t end) { nearCurves.push_back(end / 2); });
     }
     const auto isOneWithEnd = [&](VekSurSurResultCurve& curve) {
@@ -492,7 +481,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
       double foot[4];
       curve->GetExtremityPoints3D(start, end);
       return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), sight) ||
-             IsBesideBorder(pair, x, *curve.Get()) || (isApproach && isOneWithEnd(*curve.Get())) ||
+             (isApproach && isOneWithEnd(*curve.Get())) ||
              (isContact && (pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * near || isOneContact(foot)));
     });
     const bool isInRegion = regionsByPlace.Hold(pair, x, regions) ||
