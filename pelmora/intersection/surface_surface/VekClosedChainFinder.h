@@ -27,7 +27,6 @@ class VekClosedChainFinder {
   // surface. These share their curves. To be asked before Next, which leaves out the curves of those that were taken.
   bool NextAround(std::vector<VekChainLink>& chain);
   void Take(const std::vector<VekChainLink>& chain);
-  bool HaveSameEnds(size_t a, size_t b) const { return ends_[a] == ends_[b]; }
 
  private:
   bool GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal);

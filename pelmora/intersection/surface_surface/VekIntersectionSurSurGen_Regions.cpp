@@ -281,29 +281,11 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
   const auto hasNew = [&] { return state_->regions.size() > known; };
   VekClosedChainFinder finder(pair, state_->curves);
   std::optional<VekRegionHoles> holes;
-  bool hasOtherCurve = false;  // than the finder: it doesn't know what is left
-  bool isLeft = true;          // whether the area must lie on the left
-  for (std::vector<VekChainLink> chain;
-       !hasOtherCurve && ((isLeft && (isLeft = finder.NextAround(chain))) || finder.Next(chain));) {
-    VekRegionPolygon polygons[2];
-    const auto isAround = [&] {  // the same, on both surfaces
-      for (const int side : {0, 1}) polygons[side] = VekMakePolygon(state_->curves, chain, side);
-      return AreAlike(pair, polygons);
-    };
-    // From pole to pole a closed surface has a border on either side of its seam, and the first one may lead straight
-    // back.
-    bool isOther = false;
-    if (!isAround() && chain.size() == 2) {
-      const VekChainLink first = chain[1];
-      for (size_t i = 0; i < state_->curves.size(); ++i) {
-        if (i == chain[0].curve || i == first.curve || state_->curves[i]->_RemovalMark == 3) continue;
-        chain[1].curve = i;
-        if (finder.HaveSameEnds(i, first.curve) && isAround()) break;
-        chain[1] = first;
-      }
-      if (!isAround()) continue;
-      isOther = chain[1].curve != first.curve;
-    }
+  bool isLeft = true;  // whether the area must lie on the left
+  for (std::vector<VekChainLink> chain; (isLeft && (isLeft = finder.NextAround(chain))) || finder.Next(chain);) {
+    const VekRegionPolygon polygons[2] = {VekMakePolygon(state_->curves, chain, 0),
+                                          VekMakePolygon(state_->curves, chain, 1)};
+    if (chain.size() == 2 && !AreAlike(pair, polygons)) continue;  // along a seam and back
     if (isLeft && polygons[0].GetArea() < 0) continue;
     VekRegionPolygon inner = VekMakePolygon(state_->curves, chain, 0, true);
     double x[4];
@@ -334,7 +316,6 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
       edges.push_back(state_->curves[link.curve].Get()), senses.push_back(link.isForward ? 1 : -1);
     AddRegion(edges, senses, {polygons[0].GetArea() > 0, polygons[1].GetArea() > 0});
     if (isLeft) finder.Take(chain);
-    hasOtherCurve = isOther;
   }
   if (hasNew()) RemoveBordersOfRegions(known);
   return hasNew();
