@@ -11,7 +11,6 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekPlacesInSpace.h"
 #include "VekSurSurState.h"
-#include "VekTrackTrimmer.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -165,16 +164,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   VekMarchAttributes attributes(pair, kSag, false);
   bool isCurve = false;
   const VekMathIntervalND part = pair.GetSmoothPart(x);
-  VekTracks tracks = VekMarchToPoles(pair, *system, part, x, tangent, attributes.list);
-  // Beside a region surfaces touch, too.
-  if (!tracks.empty() && !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1]) {
-    tracks = VekTrackTrimmer(*state_, part, kBesideRegion).Trim(tracks);
-    if (tracks.empty()) {
-      start->SetStatus(VekSurSurResultPoint::Rejected);
-      return true;
-    }
-  }
-  for (auto& track : tracks) {
+  for (auto& track : VekMarchToPoles(pair, *system, part, x, tangent, attributes.list)) {
     // Where the march was lost there is no curve. Nor does a crossing end inside a surface.
     const int n = track->GetNumberOfPoints();
     const double *const first = (*track)[0], *const last = (*track)[n - 1];
