@@ -28,26 +28,6 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> CopyPart(const VekMathSetOfPoin
   return part;
 }
 
-// A march along a contact may come to a crease beside its end, and turn along it. The track without such hooks; null
-// when there are none.
-std::unique_ptr<VekMathSetOfPointsNDWithVectors> CutHooks(const VekSurSurPair& pair,
-                                                          const VekMathSetOfPointsNDWithVectors& track) {
-  constexpr double kLeastCosine = 0.5;
-  const int n = track.GetNumberOfPoints();
-  const auto getPlace = [&](int i) { return pair.EvalPoint(0, track[i]); };
-  const auto findCorner = [&](int end, int step) {
-    int corner = end;
-    for (int i = end + step; i > 0 && i < n - 1; i += step) {
-      if (getPlace(i).DistanceTo(getPlace(end)) > kBesideContact * pair.resolution) break;
-      const VekMathVector in = getPlace(i) - getPlace(i - step), out = getPlace(i + step) - getPlace(i);
-      if (in * out < kLeastCosine * in.Norm() * out.Norm()) corner = i;
-    }
-    return corner;
-  };
-  const int first = findCorner(0, 1), last = findCorner(n - 1, -1);
-  return last <= first || last - first == n - 1 ? nullptr : CopyPart(track, first, last);
-}
-
 // The direction in which the curve leaves the end `x` of a track, as three places lead to it that lie `step` and more
 // from it along the way `way`. False where it can't be told from another branch.
 bool LeadToEnd(const VekSurSurPair& pair, const double* x, const double* way, double step, bool isStart,
@@ -209,10 +189,7 @@ class ArcMaker {
       if (Interpolate(*straight, sets)) return true;
     }
     if (mayBeTorn) crossings_ = FindCrossings(track, false);
-    if (isContact_) {
-      const auto rest = CutHooks(pair_, track);
-      return (rest && Interpolate(*rest, sets)) || Interpolate(track, sets);
-    }
+    if (isContact_) return Interpolate(track, sets);
     return Interpolate(track, sets) || FollowRoughly(track, sets) || FollowClosely(track, sets) ||
            FollowOverSaddles(track, sets);
   }
