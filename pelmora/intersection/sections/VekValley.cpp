@@ -77,8 +77,19 @@ void VekValley::MeasureAround(const Place& x, double radius, double* rises, bool
 }
 
 bool VekValley::Begin(Place& x, const Place& near) {
+  Place along, across;
   for (const size_t k : {0, 1}) {
-    const auto next = std::ranges::upper_bound(creases_[k], x[k]);
+    auto next = std::ranges::upper_bound(creases_[k], x[k]);
+    // From a crease, the floor leads to the side on which the surface keeps much nearer.
+    if (next != creases_[k].begin() && next[-1] == x[k] && heights_.GetSteps(x, {1. - k, 1. * k}, along, across)) {
+      const auto eval = [&](double s) {
+        const Place there = heights_.GoOn(x, along, s);
+        return heights_.IsInside(there) ? std::abs(heights_.Eval(there)) : HUGE_VAL;
+      };
+      double s = heights_.GetNarrow();
+      while (std::max(eval(-s), eval(s)) < resolution_) s *= 2;
+      if (eval(-s) < 0.5 * eval(s)) --next;
+    }
     low_[k] = next == creases_[k].begin() ? 0 : next[-1];
     high_[k] = next == creases_[k].end() ? static_cast<double>(heights_.GetPieces(static_cast<int>(k)).size()) : *next;
   }
@@ -105,7 +116,6 @@ bool VekValley::Begin(Place& x, const Place& near) {
     }
     side_ = most > 0 ? 1 : -1, reach_ = radius;
     // Across the way on which it rises most to both hands.
-    Place along, across;
     if (!heights_.GetSteps(x, {1, 0}, along, across)) return false;
     int best = -1;
     double steepest = -HUGE_VAL;
@@ -136,7 +146,6 @@ bool VekValley::Begin(Place& x, const Place& near) {
   constexpr double kDown = 0.5;
   if (!(most > 0) || least < -kDown * most) return false;  // it goes on down
   ways_.clear();
-  Place along, across;
   heights_.GetSteps(x, {1, 0}, along, across);
   std::vector<Place> alongBorder;  // or just towards it
   for (int i = 0; i < kDirections; ++i) {
@@ -163,6 +172,9 @@ bool VekValley::DipsUnder(const Place& x, const Place& way) const {
 VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector<Place>& places) const {
   constexpr int kMostSteps = 10000;
   constexpr double kSlant = 0.08, kShort = 1, kLeast = 0.02;  // of the step; in resolutions; of the first step
+  constexpr double kInside = 1e-6;  // in pieces: on a crease itself, steps are those behind it
+  for (const size_t k : {0, 1})
+    if (way[k] < 0 && x[k] == high_[k] && !heights_.IsOnBorder(x)) x[k] -= kInside;
   double length = 0, step = reach_;
   const double shortest = std::max(kShort * resolution_, kLeast * step);
   for (int n = 0; n < kMostSteps; ++n) {

@@ -432,6 +432,21 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
   VekNurbsBiparData data = pipe->GetDefinition();
   for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
   pipe->SetDefinition(data);
+  constexpr double kBend = 6;
+  const double outline[][3] = {{10, 0, 1},
+                               {5, 0, 1},
+                               {0, 0, 1},
+                               {-2.4853, 0, std::cos(VekPI / 8)},
+                               {-4.2426, 1.7574, 1},
+                               {-9.5459, 7.0607, 1},
+                               {-14.8492, 12.364, 1}};
+  VekMathGridOfPoints poles(7, 2);
+  std::vector<double> weights;
+  for (const int j : {0, 1})
+    for (const int i : {0, 1, 2, 3, 4, 5, 6})
+      poles(i, j) = {outline[i][0], outline[i][1], 60. * j}, weights.push_back(outline[i][2]);
+  VekSurface* const sheet = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 20, 30}, {2, 2}), MakeKnots(1, {0, 10}),
+                                                          1, poles, weights.data());
   const struct {
     const char* name;
     VekSurface *outer, *inner;
@@ -447,6 +462,9 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
        m.factory->CreateCylinder(VekMathAxis(at(kWide, 0, 0) + kNarrow * out, y, ruling ^ y, ruling), kNarrow, 2, 5, 0,
                                  Vek2PI),
        0, 3},
+      {"ball in the bend of a sheet", sheet,
+       m.factory->CreateSphere(VekMathAxis({0, kBend, 30}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), kBend), 0,
+       VekPI / 4 * kBend},
   };
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
