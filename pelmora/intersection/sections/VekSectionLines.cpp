@@ -565,5 +565,6 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
     return true;
   if (strip.around > resolution_) return false;
   if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) return std::ranges::none_of(chords, isBesideCrossing);
-  return !heights_.IsExact() && !std::ranges::all_of(chords, isDeep);  // what was typed dips unevenly
+  // What was typed dips unevenly, or by less than a hair.
+  return !heights_.IsExact() && (own.depth <= heights_.GetHair() || !std::ranges::all_of(chords, isDeep));
 }

@@ -447,6 +447,16 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
       poles(i, j) = {outline[i][0], outline[i][1], 60. * j}, weights.push_back(outline[i][2]);
   VekSurface* const sheet = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 20, 30}, {2, 2}), MakeKnots(1, {0, 10}),
                                                           1, poles, weights.data());
+  constexpr double kTop = 8.6603;  // a cone of 60 degrees
+  VekMathGridOfPoints corners(3, 2);
+  for (const int j : {0, 1}) {
+    const double radius = j == 0 ? 35 : 40;
+    corners(0, j) = {radius, 0, j * kTop}, corners(1, j) = {radius, radius, j * kTop};
+    corners(2, j) = {0, radius, j * kTop};
+  }
+  const double turn[] = {1, std::sqrt(0.5), 1, 1, std::sqrt(0.5), 1};
+  VekSurface* const seat =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10}), MakeKnots(1, {0, 10}), 1, corners, turn);
   const struct {
     const char* name;
     VekSurface *outer, *inner;
@@ -462,6 +472,10 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
        m.factory->CreateCylinder(VekMathAxis(at(kWide, 0, 0) + kNarrow * out, y, ruling ^ y, ruling), kNarrow, 2, 5, 0,
                                  Vek2PI),
        0, 3},
+      {"ball on a seat", seat,
+       m.factory->CreateSphere(VekMathAxis({0, 0, 15 * std::sqrt(3)}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                               25 * std::sqrt(3)),
+       0, VekPI / 2 * 37.5},
       {"ball in the bend of a sheet", sheet,
        m.factory->CreateSphere(VekMathAxis({0, kBend, 30}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), kBend), 0,
        VekPI / 4 * kBend},
