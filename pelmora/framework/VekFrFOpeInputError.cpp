@@ -1,7 +1,5 @@
 #include "pelmora/framework/VekFrFOpeInputError.h"
 
-#include <iterator>
-
 #include "VekErrorText.h"
 
 namespace {
@@ -61,8 +59,7 @@ constexpr VekErrDsc kTexts[] = {
 }  // namespace
 
 void VekFrFOpeInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }
 
 void VekRaiseFrF(unsigned code, const char* p1, const char* p2, const char* p3, std::source_location position) {

@@ -1,7 +1,5 @@
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
-#include <iterator>
-
 #include "VekErrorText.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -42,8 +40,7 @@ constexpr VekErrDsc kTexts[] = {
 }  // namespace
 
 void VekGeoOpeInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }
 
 void VekRaiseInput(unsigned code, const char* p1, const char* p2, const char* p3, std::source_location position) {

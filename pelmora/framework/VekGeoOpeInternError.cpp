@@ -1,7 +1,5 @@
 #include "pelmora/framework/VekGeoOpeInternError.h"
 
-#include <iterator>
-
 #include "VekErrorText.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
@@ -30,8 +28,7 @@ constexpr VekErrDsc kTexts[] = {
 }  // namespace
 
 void VekGeoOpeInternError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }
 
 void VekRaiseIntern(unsigned code, const char* p1, const char* p2, const char* p3, std::source_location position) {

@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <cstring>
 #include <exception>
-#include <iterator>
 #include <utility>
 
 #include "VekErrorText.h"
@@ -152,14 +151,12 @@ void VekInternalError::GetErrorTable(unsigned int& count, const VekErrDsc*& tabl
       VekErrorText<"Null pointer.", "A null pointer was met where an object is needed.">(1, "NullPointer"),
       VekErrorText<"Broken invariant.", "%1">(2, "FatalError"),
   };
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }
 
 void VekResourceError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
   static constexpr VekErrDsc kTexts[] = {
       VekErrorText<"Out of memory.", "No memory left: %1 bytes can not be allocated.">(0x20001, "NoMoreMemory"),
   };
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }

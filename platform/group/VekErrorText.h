@@ -61,3 +61,10 @@ constexpr VekErrDsc VekErrorText(uint32_t code, const char* key) {
           kVekErrorPieces<longText>.text,
           kVekErrorPieces<longText>.segments};
 }
+
+// Returns such a table in the two results of a GetErrorTable.
+template <size_t kCount>
+void VekGetErrorTexts(const VekErrDsc (&texts)[kCount], unsigned int& count, const VekErrDsc*& table) {
+  count = kCount;
+  table = texts;
+}

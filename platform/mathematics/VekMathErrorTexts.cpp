@@ -1,5 +1,3 @@
-#include <iterator>
-
 #include "VekErrorText.h"
 #include "VekMathInputError.h"
 #include "VekMathInternalError.h"
@@ -9,8 +7,7 @@ void VekOzmInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& tabl
   static constexpr VekErrDsc kTexts[] = {
       VekErrorText<"Interrupted.", "The operation was interrupted.">(0x20022, "Interrupted"),
   };
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }
 
 void VekMathInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
@@ -19,14 +16,12 @@ void VekMathInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& tab
       VekErrorText<"Computation impossible.", "Invalid input in %1: %2%3">(0x2000b, "InvalidInput"),
       VekErrorText<"Invalid stream.", "The stream holds %2 where %1 was expected.">(0x20021, "InvalidStream"),
   };
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }
 
 void VekMathInternalError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
   static constexpr VekErrDsc kTexts[] = {
       VekErrorText<"Computation failed.", "%1 failed. %2%3">(0x2000b, "ComputationFailed"),
   };
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }

@@ -1,7 +1,5 @@
 #include "VekGeoOpInError.h"
 
-#include <iterator>
-
 #include "VekErrorText.h"
 
 namespace {
@@ -21,6 +19,5 @@ constexpr VekErrDsc kTexts[] = {
 }  // namespace
 
 void VekGeoOpInError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }

@@ -1,7 +1,5 @@
 #include "VekGeoOpIntError.h"
 
-#include <iterator>
-
 #include "VekErrorText.h"
 
 namespace {
@@ -12,6 +10,5 @@ constexpr VekErrDsc kTexts[] = {
 }  // namespace
 
 void VekGeoOpIntError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }

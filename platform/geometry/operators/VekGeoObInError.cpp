@@ -1,7 +1,5 @@
 #include "VekGeoObInError.h"
 
-#include <iterator>
-
 #include "VekErrorText.h"
 
 namespace {
@@ -13,6 +11,5 @@ constexpr VekErrDsc kTexts[] = {
 }  // namespace
 
 void VekGeoObInError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }

@@ -1,7 +1,5 @@
 #include "VekGeometricObjectsInputError.h"
 
-#include <iterator>
-
 #include "VekErrorText.h"
 
 namespace {
@@ -17,8 +15,7 @@ constexpr VekErrDsc kTexts[] = {
 }  // namespace
 
 void VekGeometricObjectsInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }
 
 void VekGeometricObjectsInputError::Raise(const char* reason, std::source_location where) {

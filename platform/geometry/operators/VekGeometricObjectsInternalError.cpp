@@ -1,7 +1,5 @@
 #include "VekGeometricObjectsInternalError.h"
 
-#include <iterator>
-
 #include "VekErrorText.h"
 
 namespace {
@@ -14,8 +12,7 @@ constexpr VekErrDsc kTexts[] = {
 }  // namespace
 
 void VekGeometricObjectsInternalError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
-  count = std::size(kTexts);
-  table = kTexts;
+  VekGetErrorTexts(kTexts, count, table);
 }
 
 void VekGeometricObjectsInternalError::Raise(const char* name, std::source_location where) {
