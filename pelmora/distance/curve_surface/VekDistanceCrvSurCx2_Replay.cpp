@@ -95,10 +95,7 @@ uchar VekDistanceCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   const int count = stream.Read<int>();
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
-  if (size_t(count) != solutions_.size()) {
-    out << " !! Number of points solution are different. !! \n";
-    return 0;
-  }
+  if (!VekIsSameNumber(out, "points", count, static_cast<int>(solutions_.size()))) return 0;
   out << " @@ Same numbers of point solution.\n";
   stream.Read<double>();  // the least square distance
   VekReferenceCheck check(out, GetFactory()->GetResolution());

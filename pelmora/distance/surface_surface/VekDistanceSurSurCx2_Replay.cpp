@@ -110,10 +110,7 @@ uchar VekDistanceSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
   stream.ReadLong(count);
   ScaleManager::ReadDouble(scale, stream, 2, best);
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
-  if (size_t(count) != solutions_.size()) {
-    out << " !! Number of points solution are different. !! \n";
-    return 0;
-  }
+  if (!VekIsSameNumber(out, "points", count, static_cast<int>(solutions_.size()))) return 0;
   out << " @@ Same numbers of point solution.\n";
   VekReferenceCheck check(out, GetFactory()->GetResolution());
   if (count > 0)

@@ -135,14 +135,9 @@ uchar VekIntersectionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
-  if (points != GetNumberOfPoints()) {
-    out << " !! Number of points solution are different. !! \n";
+  if (!VekIsSameNumber(out, "points", points, GetNumberOfPoints()) ||
+      !VekIsSameNumber(out, "curves", curves, GetNumberOfCurves()))
     return 0;
-  }
-  if (curves != GetNumberOfCurves()) {
-    out << " !! Number of curves solution are different. !! \n";
-    return 0;
-  }
   out << " @@ Same numbers of point or/and curve solution.\n";
   const double warning = GetFactory()->GetResolution(), error = 5 * warning;
   uchar isValid = 1;

@@ -210,14 +210,9 @@ uchar VekIntersectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
-  if (points != GetNumberOfPoints()) {
-    out << " !! Number of points solution are different. !! \n";
+  if (!VekIsSameNumber(out, "points", points, GetNumberOfPoints()) ||
+      !VekIsSameNumber(out, "curves", curves, GetNumberOfCurves()))
     return 0;
-  }
-  if (curves != GetNumberOfCurves()) {
-    out << " !! Number of curves solution are different. !! \n";
-    return 0;
-  }
   out << " @@ Same numbers of point or/and curve solution.\n";
   if (version < kHasPack) return 1;
   if (VekReportIf(!GetFactory())) return 0;

@@ -126,14 +126,9 @@ uchar VekProjectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
-  if (points != GetNumberOfPoints()) {
-    out << " !! Number of points solution are different. !! \n";
+  if (!VekIsSameNumber(out, "points", points, GetNumberOfPoints()) ||
+      !VekIsSameNumber(out, "curves", curves, GetNumberOfCurves()))
     return 0;
-  }
-  if (curves != GetNumberOfCurves()) {
-    out << " !! Number of curves solution are different. !! \n";
-    return 0;
-  }
   out << " @@ Same numbers of point or/and curve solution.\n";
   if (curves == 0) return 1;
   VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), nullptr);

@@ -271,14 +271,9 @@ uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
-  if (curves != GetNumberOfCurves()) {
-    out << " !! Number of curves solution are different. !! \n";
+  if (!VekIsSameNumber(out, "curves", curves, GetNumberOfCurves()) ||
+      (!isLight && !VekIsSameNumber(out, "points", points, GetNumberOfPoints())))
     return 0;
-  }
-  if (!isLight && points != GetNumberOfPoints()) {
-    out << " !! Number of points solution are different. !! \n";
-    return 0;
-  }
   out << " @@ Same numbers of point or/and curve solution.\n";
   if (VekReportIf(!surface_ || !curve_)) return 0;
   if (version < kHasPlaces) return 1;
