@@ -11,7 +11,6 @@
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathInterval.h"
@@ -23,7 +22,6 @@
 #include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSearchAttributes.h"
-#include "VekTimerOf.h"
 #include "pelmora/analysis/VekEquationSquareNormDerivCrv.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -41,7 +39,7 @@ VekMaxCurveCurvature::~VekMaxCurveCurvature() = default;
 
 VekMaxCurveCurvatureCx2::VekMaxCurveCurvatureCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekCurve* curve, const VekCrvLimits& limits)
-    : VekMaxCurveCurvature(factory), curve_(curve), limits_(limits), configuration_(configuration) {
+    : VekTimedOperator(configuration, factory), curve_(curve), limits_(limits) {
   VekGeoUtility::Lock(curve_, this);
 }
 
@@ -125,9 +123,6 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
 void VekMaxCurveCurvatureCx2::GetMaxCurvatureParam(VekCrvParam& param) const {
   if (place_) param = *place_;
 }
-
-const VekString* VekMaxCurveCurvatureCx2::GetOperatorId() { return VekIdOf<"VekMaxCurveCurvatureCx2">(); }
-VekGeoOpTimer* VekMaxCurveCurvatureCx2::GetTimer() { return VekTimerOf<"VekMaxCurveCurvatureCx2">(); }
 
 void VekMaxCurveCurvatureCx2::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);

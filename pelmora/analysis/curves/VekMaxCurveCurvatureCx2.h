@@ -3,15 +3,15 @@
 #include <optional>
 
 #include "VekCrvLimits.h"
+#include "VekTimedOperator.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
 class VekOzmStream;
 class VekPCurve;
 
 // Searches arc by arc, because the curvature may jump from one to the next, and looks at the ends of arcs from inside.
-class VekMaxCurveCurvatureCx2 : public VekMaxCurveCurvature {
+class VekMaxCurveCurvatureCx2 : public VekTimedOperator<VekMaxCurveCurvature, "VekMaxCurveCurvatureCx2"> {
  public:
   VekMaxCurveCurvatureCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
                           const VekCrvLimits& limits);
@@ -22,10 +22,7 @@ class VekMaxCurveCurvatureCx2 : public VekMaxCurveCurvature {
 
   double GetMaxCurvature() const override { return maxCurvature_; }
   void GetMaxCurvatureParam(VekCrvParam& param) const override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
-  const VekString* GetOperatorId() override;
-  VekGeoOpTimer* GetTimer() override;
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -44,5 +41,4 @@ class VekMaxCurveCurvatureCx2 : public VekMaxCurveCurvature {
   short orientation_ = 0;
   double maxCurvature_ = 0;
   std::optional<VekCrvParam> place_;
-  VekConfigurationRef configuration_;
 };

@@ -28,11 +28,7 @@ VEK_CLASS_RECORD(VekFrFApproxSurface, VekOzmOperator)
 VekFrFApproxSurfaceCx2::VekFrFApproxSurfaceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekFrFApproxSurfaceSource& source, const double low[2],
                                                const double high[2], double tolerance)
-    : VekFrFApproxSurface(factory),
-      configuration_(configuration),
-      source_(source),
-      tolerance_(tolerance),
-      minLength_(tolerance) {
+    : VekNamedOperator(configuration, factory), source_(source), tolerance_(tolerance), minLength_(tolerance) {
   for (int k = 0; k < 2; ++k) along_[k].low = low[k], along_[k].high = high[k];
   source_.SetRange(low, high);
 }

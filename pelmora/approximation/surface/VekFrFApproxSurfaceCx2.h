@@ -5,16 +5,16 @@
 
 #include "VekFrFApproxSurfaceSource.h"
 #include "VekKnotVector.h"
+#include "VekNamedOperator.h"
 #include "VekSurLimits.h"
 #include "pelmora/approximation/VekFrFApproxSurface.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekFrFApproxCutting;
 
 // Lines of the surface show which knots are needed along u and along v; then the surface on these knots that comes
 // nearest to a grid of points is compared with the input between the points. Where it misses the tolerance, more lines
 // are added.
-class VekFrFApproxSurfaceCx2 : public VekFrFApproxSurface {
+class VekFrFApproxSurfaceCx2 : public VekNamedOperator<VekFrFApproxSurface, "VekFrFApproxSurfaceCx2"> {
  public:
   VekFrFApproxSurfaceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                          const VekFrFApproxSurfaceSource& source, const double low[2], const double high[2],
@@ -42,8 +42,6 @@ class VekFrFApproxSurfaceCx2 : public VekFrFApproxSurface {
   int GetToleranceDiagnostic() override { return diagnostic_; }
   void OwnFunctions(std::vector<std::unique_ptr<VekMathFunctionXY>> functions);  // those of a record
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -82,7 +80,6 @@ class VekFrFApproxSurfaceCx2 : public VekFrFApproxSurface {
   std::vector<Place> Compare(const Stage stages[2], const std::vector<double>& poles) const;
   bool LookCloser(const std::vector<Place>& worst, Stage stages[2]) const;
 
-  VekConfigurationRef configuration_;
   VekFrFApproxSurfaceSource source_;
   std::vector<std::unique_ptr<VekMathFunctionXY>> owned_;
   Direction along_[2];  // u, v

@@ -6,7 +6,6 @@
 #include "VekFrFApproxSurfaceCx2.h"
 #include "VekFrFStreamUtil.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathScaleFunctionXY.h"
 #include "VekNurbsSurface.h"
@@ -28,8 +27,6 @@ namespace {
 enum Version : short { kOldest = 2, kHasUsefulDeviation = 3, kNewest = 3 };
 
 }  // namespace
-
-const VekString* VekFrFApproxSurfaceCx2::GetOperatorId() { return VekIdOf<"VekFrFApproxSurfaceCx2">(); }
 
 VekExtOzmReplay* VekFrFApproxSurfaceCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (!GetFactory() || !source_.IsComplete()) return nullptr;

@@ -8,8 +8,8 @@
 #include "VekFindGreatest.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekFrFStreamUtil.h"
-#include "VekIdOf.h"
 #include "VekMathVector.h"
+#include "VekNamedOperator.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsEditing.h"
 #include "VekOzmContainer.h"
@@ -24,7 +24,6 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -87,10 +86,10 @@ class Editing : public VekNurbsEditing {
   mutable VekBSpline basis_;  // knots without control points; none since the last edit
 };
 
-class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
+class VekNurbsCurveToolsImp : public VekNamedOperator<VekNurbsCurveTools, "VekNurbsCurveToolkit"> {
  public:
   VekNurbsCurveToolsImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve)
-      : VekNurbsCurveTools(factory), configuration_(configuration), curve_(curve) {
+      : VekNamedOperator(configuration, factory), curve_(curve) {
     if (!VekIsGiven(curve)) {
       status_ = VekNurbsToolsNoInput;
     } else if (!curve->IsATypeOf(VekNurbsCurve::kType) && !curve->IsATypeOf(VekPNurbs::kType)) {
@@ -166,8 +165,6 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     return edit_ ? VekNurbsToolsOk : status_;
   }
 
-  const VekString* GetOperatorId() override { return VekIdOf<"VekNurbsCurveToolkit">(); }
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
     next_.Dump(out);
@@ -320,7 +317,6 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     edit_->isDeformed = false;
   }
 
-  VekConfigurationRef configuration_;
   const VekCurve* curve_;
   std::unique_ptr<Editing> edit_;  // null when the input cannot be edited
   Edit next_, done_;               // by runs

@@ -8,7 +8,7 @@
 #include "VekFarthestOnSurface.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFStreamUtil.h"
-#include "VekIdOf.h"
+#include "VekNamedOperator.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsEditing.h"
 #include "VekNurbsSurface.h"
@@ -20,7 +20,6 @@
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekNurbsSurfaceTools.h"
 #include "pelmora/factories/ApproximationFactories.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -79,10 +78,10 @@ class Editing : public VekNurbsEditing {
   const int direction_;
 };
 
-class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
+class VekNurbsSurfaceToolsImp : public VekNamedOperator<VekNurbsSurfaceTools, "VekNurbsSurfaceToolkit"> {
  public:
   VekNurbsSurfaceToolsImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface)
-      : VekNurbsSurfaceTools(factory), configuration_(configuration), surface_(surface) {
+      : VekNamedOperator(configuration, factory), surface_(surface) {
     if (!VekIsGiven(surface)) {
       status_ = VekNurbsToolsNoInput;
     } else if (!surface->IsATypeOf(VekNurbsSurface::kType)) {
@@ -190,8 +189,6 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     return form_ ? VekNurbsToolsOk : status_;
   }
 
-  const VekString* GetOperatorId() override { return VekIdOf<"VekNurbsSurfaceToolkit">(); }
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
     for (int k = 0; k < 2; ++k)
@@ -346,7 +343,6 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     edits_[0]->isDeformed = edits_[1]->isDeformed = false;
   }
 
-  VekConfigurationRef configuration_;
   const VekSurface* surface_;
   std::unique_ptr<VekFrFNurbsBipar> form_;  // null when the input cannot be edited
   std::unique_ptr<Editing> edits_[2];

@@ -4,7 +4,6 @@
 
 #include "VekCubicParabolaCurveFunction.h"
 #include "VekFactoryTools.h"
-#include "VekIdOf.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
@@ -40,10 +39,7 @@ VekCivilCurveRecognizer* VekCreateCivilCurveRecognizer(VekGeoFactory* factory, V
 VekCivilCurveRecognizerImpl::VekCivilCurveRecognizerImpl(VekGeoFactory* factory,
                                                          VekSoftwareConfiguration* configuration,
                                                          const VekPCurve* curve)
-    : VekCivilCurveRecognizer(factory),
-      configuration_(configuration),
-      tolerance_(VekToleranceOf(factory)),
-      curve_(curve) {}
+    : VekNamedOperator(configuration, factory), tolerance_(VekToleranceOf(factory)), curve_(curve) {}
 
 int VekCivilCurveRecognizerImpl::RunOperator() {
   result_.reset();
@@ -169,8 +165,6 @@ void VekCivilCurveRecognizerImpl::VisualiseResult() {
     VekGeoOpDebug::CreateLabel("EXT", VekGeoOpDebug::StringFromCivilCurveType(type_),
                                static_cast<const VekCurve*>(curve_));
 }
-
-const VekString* VekCivilCurveRecognizerImpl::GetOperatorId() { return VekIdOf<"VekCivilCurveRecognizerImpl">(); }
 
 VekExtOzmReplay* VekCivilCurveRecognizerImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;

@@ -4,13 +4,13 @@
 
 #include "VekCivilCurveDef.h"
 #include "VekMathInterval.h"
+#include "VekNamedOperator.h"
 #include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 #include "pelmora/civil/VekCivilCurveRecognizer.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekPCurve;
 
-class VekCivilCurveRecognizerImpl : public VekCivilCurveRecognizer {
+class VekCivilCurveRecognizerImpl : public VekNamedOperator<VekCivilCurveRecognizer, "VekCivilCurveRecognizerImpl"> {
  public:
   VekCivilCurveRecognizerImpl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve);
 
@@ -20,8 +20,6 @@ class VekCivilCurveRecognizerImpl : public VekCivilCurveRecognizer {
   long GetEvaluator(Vek2DCurveEvaluator*& evaluator) const override;
   void VisualiseResult() override;
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -46,7 +44,6 @@ class VekCivilCurveRecognizerImpl : public VekCivilCurveRecognizer {
   VekMathInterval GetRange() const;
   double GetDeviation(const VekMathInterval& range, int samples) const;  // of the curve from its element
 
-  VekConfigurationRef configuration_;
   const VekTolerance& tolerance_;
   const VekPCurve* curve_;
   double accuracy_ = 0;  // 0: not checked

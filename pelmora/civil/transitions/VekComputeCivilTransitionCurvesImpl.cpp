@@ -13,8 +13,7 @@ VekComputeCivilTransitionCurvesImpl::VekComputeCivilTransitionCurvesImpl(VekGeoF
                                                                          VekCivilCurveType type, const Line& first,
                                                                          const Line& second,
                                                                          std::unique_ptr<VekCivilTransitionInfo> info)
-    : VekComputeCivilTransitionCurves(factory),
-      configuration_(configuration),
+    : VekNamedOperator(configuration, factory),
       tolerance_(factory ? VekToleranceOf(factory) : VekGetDefaultTolerance()),
       type_(type),
       lines_{first, second},

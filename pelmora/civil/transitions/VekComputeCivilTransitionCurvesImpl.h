@@ -5,14 +5,15 @@
 
 #include "VekCivilCurveDef.h"
 #include "VekMathDirection2D.h"
+#include "VekNamedOperator.h"
 #include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 #include "pelmora/civil/VekCivilTransitionInfo.h"
 #include "pelmora/civil/VekComputeCivilTransitionCurves.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekPlane;
 
-class VekComputeCivilTransitionCurvesImpl : public VekComputeCivilTransitionCurves {
+class VekComputeCivilTransitionCurvesImpl
+    : public VekNamedOperator<VekComputeCivilTransitionCurves, "VekComputeCivilTransitionCurvesImpl"> {
  public:
   // A line of the alignment, and the side of it on which the curves are to lie.
   struct VekCivilTransitionLineData {
@@ -40,8 +41,6 @@ class VekComputeCivilTransitionCurvesImpl : public VekComputeCivilTransitionCurv
 
   const VekBasis2DCurveEvaluator* FindGeometry(int position) const;  // there after a successful run
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;  // draws the lines
   void WriteInput(VekOzmStream& stream) override;
@@ -80,7 +79,6 @@ class VekComputeCivilTransitionCurvesImpl : public VekComputeCivilTransitionCurv
   long GetGeometry(int index, VekCivilCurveEvaluator*& geometry, int* position, uchar take);
   VekPlane* MakePlane() const;
 
-  VekConfigurationRef configuration_;
   const VekTolerance& tolerance_;
   VekCivilCurveType type_;
   Line lines_[2];

@@ -4,7 +4,6 @@
 #include "VekCartesianPoint.h"
 #include "VekComputeCivilTransitionCurvesImpl.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekMathPlane.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmOutput.h"
@@ -34,8 +33,6 @@ enum Version : short {
 
 using Impl = VekComputeCivilTransitionCurvesImpl;
 using Str = VekGeoOpDebug;
-
-const VekString* Impl::GetOperatorId() { return VekIdOf<"VekComputeCivilTransitionCurvesImpl">(); }
 
 VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return GetFactory() ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;

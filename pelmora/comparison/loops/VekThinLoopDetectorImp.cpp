@@ -5,9 +5,7 @@
 #include <memory>
 
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekPCurve.h"
-#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -20,12 +18,9 @@ VEK_CLASS_RECORD(VekThinLoopDetector, VekGeoOperator)
 
 VekThinLoopDetectorImp::VekThinLoopDetectorImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                double tolerance, const VekListValPCurveDataElement& loop)
-    : VekThinLoopDetector(factory), configuration_(configuration), tolerance_(tolerance) {
+    : VekTimedOperator(configuration, factory), tolerance_(tolerance) {
   VekThinLoopDetectorImp::SetInputLoop(loop);
 }
-
-const VekString* VekThinLoopDetectorImp::GetOperatorId() { return VekIdOf<"VekThinLoopDetector">(); }
-VekGeoOpTimer* VekThinLoopDetectorImp::GetTimer() { return VekTimerOf<"VekThinLoopDetector">(); }
 
 double VekThinLoopDetectorImp::GetResolution() const { return GetModelTolerance().Resolution(); }
 

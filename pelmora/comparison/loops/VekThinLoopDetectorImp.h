@@ -4,12 +4,12 @@
 #include <vector>
 
 #include "VekMathPoint.h"
+#include "VekTimedOperator.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekThinLoopDetector.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 // Finds the two places where the loop turns back on itself, and walks from one to the other on both sides at once.
-class VekThinLoopDetectorImp : public VekThinLoopDetector {
+class VekThinLoopDetectorImp : public VekTimedOperator<VekThinLoopDetector, "VekThinLoopDetector"> {
  public:
   VekThinLoopDetectorImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, double tolerance,
                          const VekListValPCurveDataElement& loop);
@@ -23,9 +23,6 @@ class VekThinLoopDetectorImp : public VekThinLoopDetector {
   void GetNumberOfPCurves(int& first, int& second, int& unused) override;
   void GetPCurves(VekListPtrVekPCurve& first, VekListPtrVekPCurve& second, VekListPtrVekPCurve& unused) override;
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
-  VekGeoOpTimer* GetTimer() override;
   void Dump(VekOzmOutput& out) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
@@ -71,7 +68,6 @@ class VekThinLoopDetectorImp : public VekThinLoopDetector {
   VekCheckDiagnostic CheckPCurve(int i, VekOzmOutput& out);
   VekCheckDiagnostic CheckGaps(VekOzmOutput& out);
 
-  VekConfigurationRef configuration_;
   double tolerance_;
   VekListValPCurveDataElement loop_;
   Outcome outcome_ = Unknown;

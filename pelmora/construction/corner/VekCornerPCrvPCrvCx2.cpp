@@ -19,11 +19,10 @@
 VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* first, int firstSide, const VekPCurve* second,
                                            int secondSide, double radius)
-    : VekCornerPCrvPCrv(factory),
+    : VekNamedOperator(configuration, factory),
       curves_{first, second},
       givenSides_{firstSide, secondSide},
-      radius_(radius),
-      configuration_(configuration) {}
+      radius_(radius) {}
 
 VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* first, const VekPCurve* second,

@@ -6,13 +6,13 @@
 #include "VekCorners.h"
 #include "VekCrvLimits.h"
 #include "VekLocked.h"
+#include "VekNamedOperator.h"
 #include "pelmora/construction/VekCornerPCrvPCrv.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekPointOnSurface;
 struct VekCircleContact;
 
-class VekCornerPCrvPCrvCx2 final : public VekCornerPCrvPCrv {
+class VekCornerPCrvPCrvCx2 final : public VekNamedOperator<VekCornerPCrvPCrv, "VekCornerPCrvPCrvCx2"> {
  public:
   // On the sides where the indicated place lies.
   VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* first,
@@ -32,8 +32,6 @@ class VekCornerPCrvPCrvCx2 final : public VekCornerPCrvPCrv {
   bool HasConfusion() const override { return hasConfusion_; }
   void SetKeepTooShortCircle() override { keepsTooShort_ = true; }
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
@@ -56,7 +54,6 @@ class VekCornerPCrvPCrvCx2 final : public VekCornerPCrvPCrv {
   const int givenSides_[2];  // 0: by the indication
   std::optional<VekMathPoint2D> indication_;
   const double radius_;
-  VekConfigurationRef configuration_;
   std::optional<VekCrvLimits> limits_[2];
   int sides_[2] = {0, 0};  // of the last run
   bool hasConfusion_ = false, keepsTooShort_ = false;

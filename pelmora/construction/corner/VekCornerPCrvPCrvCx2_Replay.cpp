@@ -3,7 +3,6 @@
 #include "VekCornerPCrvPCrvCx2.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
@@ -18,8 +17,6 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
-
-const VekString* VekCornerPCrvPCrvCx2::GetOperatorId() { return VekIdOf<"VekCornerPCrvPCrvCx2">(); }
 
 VekExtOzmReplay* VekCornerPCrvPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return radius_ > 0 ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;

@@ -14,7 +14,6 @@
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
 #include "VekTangentLineTools.h"
-#include "VekTimerOf.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekCornerPtPCrvCx2::Place::Place(const VekPointOnSurface* point) : tag(point->GetPersistentTag()) {
@@ -25,18 +24,11 @@ VekCornerPtPCrvCx2::Place::Place(const VekPointOnSurface* point) : tag(point->Ge
 VekCornerPtPCrvCx2::VekCornerPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                        const VekPointOnSurface* point, const VekPCurve* curve,
                                        const VekPointOnSurface* indication, int side, double radius)
-    : VekCornerPtPCrv(factory),
-      curve_(curve),
-      point_(point),
-      givenSide_(side),
-      radius_(radius),
-      configuration_(configuration) {
+    : VekTimedOperator(configuration, factory), curve_(curve), point_(point), givenSide_(side), radius_(radius) {
   if (indication) indication_.emplace(indication);
 }
 
 VekCornerPtPCrvCx2::~VekCornerPtPCrvCx2() = default;
-
-VekGeoOpTimer* VekCornerPtPCrvCx2::GetTimer() { return VekTimerOf<"VekCornerPtPCrvCx2">(); }
 
 void VekCornerPtPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) {
   if (curve == curve_) limits_ = limits;

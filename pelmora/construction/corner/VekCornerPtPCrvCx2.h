@@ -5,12 +5,12 @@
 #include "VekCorners.h"
 #include "VekCrvLimits.h"
 #include "VekLocked.h"
+#include "VekTimedOperator.h"
 #include "pelmora/construction/VekCornerPtPCrv.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekPointOnSurface;
 
-class VekCornerPtPCrvCx2 final : public VekCornerPtPCrv {
+class VekCornerPtPCrvCx2 final : public VekTimedOperator<VekCornerPtPCrv, "VekCornerPtPCrvCx2"> {
  public:
   // A side of 0 is that of the indicated place, which may be null otherwise.
   VekCornerPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPointOnSurface* point,
@@ -28,9 +28,6 @@ class VekCornerPtPCrvCx2 final : public VekCornerPtPCrv {
   bool IsCircleTooShort() const override;
   void SetKeepTooShortCircle() override { keepsTooShort_ = true; }
 
-  const VekString* GetOperatorId() override;
-  VekGeoOpTimer* GetTimer() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -57,7 +54,6 @@ class VekCornerPtPCrvCx2 final : public VekCornerPtPCrv {
   std::optional<Place> indication_;
   const int givenSide_;
   const double radius_;
-  VekConfigurationRef configuration_;
   std::optional<VekCrvLimits> limits_;
   int side_ = 0;  // of the last run
   bool hasConfusion_ = false, keepsTooShort_ = false;

@@ -5,7 +5,6 @@
 #include "VekCornerPtPCrvCx2.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
@@ -23,8 +22,6 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
-
-const VekString* VekCornerPtPCrvCx2::GetOperatorId() { return VekIdOf<"VekCornerPtPCrvCx2">(); }
 
 VekExtOzmReplay* VekCornerPtPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return radius_ > 0 && !GetLimits().IsEmpty() ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;

@@ -36,8 +36,7 @@ VEK_CLASS_RECORD(VekTriTangentPCrv, VekOzmOperator)
 VekTriTangentPCrvCx2::VekTriTangentPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* curve1, int side1, const VekPCurve* curve2, int side2,
                                            const VekPCurve* curve3, int side3)
-    : VekTriTangentPCrv(factory),
-      configuration_(configuration),
+    : VekNamedOperator(configuration, factory),
       curves_{VekGeometryUse<const VekPCurve>(curve1), VekGeometryUse<const VekPCurve>(curve2),
               VekGeometryUse<const VekPCurve>(curve3)},
       sides_{side1, side2, side3} {}

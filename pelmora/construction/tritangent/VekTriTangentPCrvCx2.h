@@ -5,11 +5,11 @@
 
 #include "VekCrvLimits.h"
 #include "VekGeometryUse.h"
+#include "VekNamedOperator.h"
 #include "VekTangentCircles.h"
 #include "pelmora/construction/VekTriTangentPCrv.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
-class VekTriTangentPCrvCx2 : public VekTriTangentPCrv {
+class VekTriTangentPCrvCx2 : public VekNamedOperator<VekTriTangentPCrv, "VekTriTangentPCrv"> {
  public:
   VekTriTangentPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve1,
                        int side1, const VekPCurve* curve2, int side2, const VekPCurve* curve3, int side3);
@@ -23,8 +23,6 @@ class VekTriTangentPCrvCx2 : public VekTriTangentPCrv {
   void GetSurParam(const VekPCurve* curve, VekCrvParam& param) override;
   VekPCurve* GetPCircle() override;
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
@@ -47,7 +45,6 @@ class VekTriTangentPCrvCx2 : public VekTriTangentPCrv {
   bool IsOnAnotherCurve(const VekTangentCircle& circle) const;
   int CountRecorded() const;  // a record holds at most 100 circles
 
-  VekConfigurationRef configuration_;
   VekGeometryUse<const VekPCurve> curves_[3];
   const int sides_[3];
   std::optional<VekCrvLimits> limits_[3];

@@ -4,7 +4,6 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekMathVector2D.h"
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
@@ -25,8 +24,6 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 // The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasConfiguration = 2, kHasRadii = 3, kNewest = 3 };
-
-const VekString* VekTriTangentPCrvCx2::GetOperatorId() { return VekIdOf<"VekTriTangentPCrv">(); }
 
 void VekTriTangentPCrvCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

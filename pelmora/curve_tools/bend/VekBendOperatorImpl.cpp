@@ -8,7 +8,7 @@ VEK_CLASS_RECORD(VekBendOperator, VekGeoOperator)
 
 VekBendOperatorImpl::VekBendOperatorImpl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekMathSetOfPointsNDWithVectors* points, double radius)
-    : VekBendOperator(factory), points_(points), radius_(radius), configuration_(configuration) {}
+    : VekNamedOperator(configuration, factory), points_(points), radius_(radius) {}
 
 int VekBendOperatorImpl::GetFailureIndex(int* diagnostic) const {
   if (diagnostic) *diagnostic = diagnostic_;

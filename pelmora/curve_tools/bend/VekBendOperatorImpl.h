@@ -4,12 +4,13 @@
 #include <vector>
 
 #include "VekBendRecord.h"
+#include "VekNamedOperator.h"
 #include "pelmora/curve_tools/VekBendOperator.h"
 #include "pelmora/curve_tools/VekBendResult.h"
 
 class VekMathSetOfPointsNDWithVectors;
 
-class VekBendOperatorImpl : public VekBendOperator {
+class VekBendOperatorImpl : public VekNamedOperator<VekBendOperator, "VekBendOperatorImpl"> {
  public:
   // Borrows the points: three coordinates, and the direction as vector.
   VekBendOperatorImpl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -23,8 +24,6 @@ class VekBendOperatorImpl : public VekBendOperator {
   VekCurve* GetCurve() override;
   void GetCurveLimits(VekCrvLimits& limits) const override;
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -42,7 +41,6 @@ class VekBendOperatorImpl : public VekBendOperator {
 
   const VekMathSetOfPointsNDWithVectors* points_;
   double radius_;
-  VekConfigurationRef configuration_;
   int status_ = -1, failure_ = -1, diagnostic_ = -1, current_ = -1;
   std::vector<std::unique_ptr<VekBendResult>> results_;
 };

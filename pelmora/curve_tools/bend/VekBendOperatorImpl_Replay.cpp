@@ -1,7 +1,6 @@
 #include "VekBendOperatorImpl.h"
 #include "VekCartesianPoint.h"
 #include "VekExtOzmReplay.h"
-#include "VekIdOf.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -11,7 +10,6 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekBendOperatorImpl::GetOperatorId() { return VekIdOf<"VekBendOperatorImpl">(); }
 bool VekBendOperatorImpl::GetInput(VekBendRecord& input) const {
   if (VekReportIf(!GetFactory() || !HasPoints())) return false;
   input.factory = GetFactory(), input.configuration = configuration_.Get(), input.radius = radius_;

@@ -15,7 +15,6 @@
 #include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekKeepOneOfEach.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -38,7 +37,6 @@
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
-#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekWayPastShape.h"
 #include "VekWaysOn.h"
@@ -51,7 +49,7 @@
 
 VekDistanceCrvSurCx2::VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekCurve* curve, const VekSurface* surface, VekDistanceType type)
-    : VekDistanceCrvSur(factory), configuration_(configuration), curve_(nullptr), surface_(VekGivenOrNull(surface)) {
+    : VekTimedOperator(configuration, factory), curve_(nullptr), surface_(VekGivenOrNull(surface)) {
   VekDistanceCrvSurCx2::SetDistanceType(type);
   VekDistanceCrvSurCx2::SetCurve(curve);
   if (surface_)
@@ -61,9 +59,6 @@ VekDistanceCrvSurCx2::VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareCo
 }
 
 VekDistanceCrvSurCx2::~VekDistanceCrvSurCx2() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
-
-const VekString* VekDistanceCrvSurCx2::GetOperatorId() { return VekIdOf<"VekDistanceCrvSur">(); }
-VekGeoOpTimer* VekDistanceCrvSurCx2::GetTimer() { return VekTimerOf<"VekDistanceCrvSur">(); }
 
 void VekDistanceCrvSurCx2::Forget() {
   solutions_.clear(), known_ = {}, knownSolutions_.clear();

@@ -9,8 +9,8 @@
 #include "VekFacingStrips.h"
 #include "VekPlacesInSpace.h"
 #include "VekSurLimits.h"
+#include "VekTimedOperator.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekDistanceMinPtSurImp;
 class VekPlane;
@@ -21,7 +21,7 @@ class VekTolerance;
 //
 // Distances from a plane are heights over it, and places to start from are not heeded there. Its limits bound the least
 // of them; local minima must lie right above them. Older configurations take every plane as endless.
-class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
+class VekDistanceCrvSurCx2 : public VekTimedOperator<VekDistanceCrvSur, "VekDistanceCrvSur"> {
  public:
   using VekDistanceCrvSur::GetCrvParam;
   using VekDistanceCrvSur::GetSurParam;
@@ -48,9 +48,6 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   VekCrvParam GetCrvParam() override { return GetCurrent("GetCrvParam").w; }
   VekSurParam GetSurParam() override { return GetCurrent("GetSurParam").uv; }
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
-  VekGeoOpTimer* GetTimer() override;
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -100,7 +97,6 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   void AddSolution(const VekCrvSurPair& pair);
   bool IsSame(const Solution& a, const Solution& b) const;
 
-  VekConfigurationRef configuration_;
   const VekCurve* curve_;
   const VekSurface* surface_;
   VekCrvLimits crvLimits_;

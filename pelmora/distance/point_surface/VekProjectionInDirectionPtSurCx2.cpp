@@ -9,7 +9,6 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGetReachAlong.h"
-#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -33,11 +32,7 @@ VekProjectionInDirectionPtSurCx2::VekProjectionInDirectionPtSurCx2(VekGeoFactory
                                                                    const VekMathVector& direction,
                                                                    const VekMathSetOfPoints& points,
                                                                    const VekSurface* surface)
-    : VekProjectionInDirectionPtSur(factory),
-      configuration_(configuration),
-      points_(points),
-      surface_(surface),
-      limits_(surface->GetLimits()) {
+    : VekNamedOperator(configuration, factory), points_(points), surface_(surface), limits_(surface->GetLimits()) {
   VekProjectionInDirectionPtSurCx2::SetDirection(direction);
 }
 
@@ -131,10 +126,6 @@ VekProjectionInDirectionPtSur* CreateProjectionInDirectionPtSur(VekGeoFactory* f
 }
 
 // --- Record
-
-const VekString* VekProjectionInDirectionPtSurCx2::GetOperatorId() {
-  return VekIdOf<"VekProjectionInDirectionPtSur">();
-}
 
 void VekProjectionInDirectionPtSurCx2::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);

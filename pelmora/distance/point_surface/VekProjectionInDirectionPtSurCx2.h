@@ -5,16 +5,17 @@
 
 #include "VekMathDirection.h"
 #include "VekMathSetOfPoints.h"
+#include "VekNamedOperator.h"
 #include "VekSurLimits.h"
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekIntersectionCrvSur;
 class VekLine;
 class VekSurface;
 
 // Moves one line from point to point and intersects it with the surface.
-class VekProjectionInDirectionPtSurCx2 : public VekProjectionInDirectionPtSur {
+class VekProjectionInDirectionPtSurCx2
+    : public VekNamedOperator<VekProjectionInDirectionPtSur, "VekProjectionInDirectionPtSur"> {
  public:
   VekProjectionInDirectionPtSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                    const VekMathVector& direction, const VekMathSetOfPoints& points,
@@ -27,8 +28,6 @@ class VekProjectionInDirectionPtSurCx2 : public VekProjectionInDirectionPtSur {
   int GetNumberOfPoints(int point) override { return static_cast<int>(GetProjections(point).size()); }
   void GetPointOnLocalAxis(double& u, double& v, double& w, int point, int projection) override;
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -45,7 +44,6 @@ class VekProjectionInDirectionPtSurCx2 : public VekProjectionInDirectionPtSur {
   };
   const std::vector<Projection>& GetProjections(int point) const;
 
-  VekConfigurationRef configuration_;
   VekMathDirection direction_;
   VekMathSetOfPoints points_;
   const VekSurface* surface_;

@@ -10,7 +10,6 @@
 #include "VekFarthestFromTurn.h"
 #include "VekGeoFactory.h"
 #include "VekHoldsBetween.h"
-#include "VekIdOf.h"
 #include "VekKeepOneOfEach.h"
 #include "VekLocked.h"
 #include "VekMathAxis.h"
@@ -25,7 +24,6 @@
 #include "VekPointOnSurface.h"
 #include "VekRestore.h"
 #include "VekSearchedPart.h"
-#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
@@ -60,7 +58,7 @@ class OfTwoVariables : public VekMathFunctionRN {
 
 VekDistanceSurSurCx2::VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekSurface* first, const VekSurface* second, VekDistanceType type)
-    : VekDistanceSurSur(factory), configuration_(configuration), type_(type) {
+    : VekTimedOperator(configuration, factory), type_(type) {
   Forget();
   if (!first || !second) {
     VekOzmnull();
@@ -73,7 +71,7 @@ VekDistanceSurSurCx2::VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareCo
 
 VekDistanceSurSurCx2::VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekSurface* surface, const VekMathPlane& plane, VekDistanceType type)
-    : VekDistanceSurSur(factory), configuration_(configuration), type_(type) {
+    : VekTimedOperator(configuration, factory), type_(type) {
   Forget();
   if (!factory || !surface) {
     VekOzmnull();
@@ -93,9 +91,6 @@ void VekDistanceSurSurCx2::RemoveOwnPlane() {
   if (ownsPlane_) GetFactory()->Remove(const_cast<VekSurface*>(surfaces_[1]));
   ownsPlane_ = false;
 }
-
-const VekString* VekDistanceSurSurCx2::GetOperatorId() { return VekIdOf<"VekDistanceSurSur">(); }
-VekGeoOpTimer* VekDistanceSurSurCx2::GetTimer() { return VekTimerOf<"VekDistanceSurSur">(); }
 
 void VekDistanceSurSurCx2::ForgetCurves() {
   for (const CurveSolution& curve : curves_)

@@ -8,8 +8,8 @@
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
 #include "VekSurSurNearest.h"
+#include "VekTimedOperator.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekMathPlane;
 class VekPlane;
@@ -17,7 +17,7 @@ class VekSphere;
 class VekTolerance;
 
 // Descends on the squared distance from where the search finds that the surfaces come near. A plane stands second.
-class VekDistanceSurSurCx2 : public VekDistanceSurSur {
+class VekDistanceSurSurCx2 : public VekTimedOperator<VekDistanceSurSur, "VekDistanceSurSur"> {
  public:
   VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* first,
                        const VekSurface* second, VekDistanceType type);
@@ -42,9 +42,6 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   void SetMaxDistance(double distance) override;
   void SetReservedOption(bool on) override { reservedOption_ = on; }
 
-  const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
-  VekGeoOpTimer* GetTimer() override;
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -129,7 +126,6 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   void AddSolution(const VekSurSurPlaces& places, int dimension);
   bool IsSame(const VekSurSurPlaces& a, const VekSurSurPlaces& b) const;
 
-  VekConfigurationRef configuration_;
   const VekSurface* surfaces_[2] = {nullptr, nullptr};
   VekSurLimits limits_[2];
   VekSurLimits searched_[2];  // the part of the limits that has every distance

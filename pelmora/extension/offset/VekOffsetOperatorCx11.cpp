@@ -10,7 +10,6 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpIntError.h"
 #include "VekGeometryChecker.h"
-#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
@@ -26,14 +25,13 @@
 #include "VekSpreadOverArcs.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTemporary.h"
-#include "VekTimerOf.h"
+#include "VekTimedOperator.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingCurve.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingSurface.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -56,12 +54,11 @@ struct Grid {
   }
 };
 
-class VekOffsetOperatorCx11 : public VekOffsetOperator {
+class VekOffsetOperatorCx11 : public VekTimedOperator<VekOffsetOperator, "VekOffsetOperator"> {
  public:
   VekOffsetOperatorCx11(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                         double offset, const VekSurLimits* limits)
-      : VekOffsetOperator(factory),
-        configuration_(configuration),
+      : VekTimedOperator(configuration, factory),
         surface_(const_cast<VekSurface*>(surface)),
         offset_(offset),
         limits_(limits                ? *limits
@@ -113,9 +110,6 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     isTaken_ = true;
   }
 
-  const VekString* GetOperatorId() override { return VekIdOf<"VekOffsetOperator">(); }
-  VekGeoOpTimer* GetTimer() override { return VekTimerOf<"VekOffsetOperator">(); }
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
     if (!surface_) {
@@ -404,7 +398,6 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     return true;
   }
 
-  VekConfigurationRef configuration_;
   const VekLocked<VekSurface> surface_;  // removing the results would remove an implicit surface with them
   double offset_;
   VekSurLimits limits_, zone_;  // instead of cuts outside the zone, results end there

@@ -9,7 +9,6 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeoObInError.h"
-#include "VekIdOf.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
@@ -18,7 +17,6 @@
 #include "VekPNurbs.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -43,7 +41,7 @@ VEK_CLASS_RECORD(VekDesextrapolator, VekGeoOperator)
 
 VekDesextrapolatorCx7::VekDesextrapolatorCx7(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              VekCurve* curve, const VekCrvLimits* limits, bool duplicates)
-    : VekDesextrapolator(factory), configuration_(configuration), curve_(curve), duplicates_(duplicates) {
+    : VekTimedOperator(configuration, factory), curve_(curve), duplicates_(duplicates) {
   if (!VekIsGiven(curve) || !(curve->IsATypeOf(VekNurbsCurve::kType) || curve->IsATypeOf(VekPNurbs::kType)))
     CreateError();
   const VekKnotVector& knots = GetKnots(0);
@@ -53,7 +51,7 @@ VekDesextrapolatorCx7::VekDesextrapolatorCx7(VekGeoFactory* factory, VekSoftware
 
 VekDesextrapolatorCx7::VekDesextrapolatorCx7(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              VekSurface* surface, const VekSurLimits* limits, bool duplicates)
-    : VekDesextrapolator(factory), configuration_(configuration), surface_(surface), duplicates_(duplicates) {
+    : VekTimedOperator(configuration, factory), surface_(surface), duplicates_(duplicates) {
   if (VekIsGiven(surface) && !duplicates) surface_ = surface->GetBasicSurface();
   if (!VekIsGiven(surface_) || !surface_->IsATypeOf(VekNurbsSurface::kType)) CreateError();
   for (int k = 0; k < 2; ++k) {
@@ -184,9 +182,6 @@ void VekDesextrapolatorCx7::AdjustLimits() {
 }
 
 // --- Record, replay and dumps
-
-const VekString* VekDesextrapolatorCx7::GetOperatorId() { return VekIdOf<"VekDesextrapolator">(); }
-VekGeoOpTimer* VekDesextrapolatorCx7::GetTimer() { return VekTimerOf<"VekDesextrapolator">(); }
 
 void VekDesextrapolatorCx7::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);

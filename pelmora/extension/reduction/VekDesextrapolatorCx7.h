@@ -3,14 +3,14 @@
 #include "VekCrvLimits.h"
 #include "VekKnotVector.h"
 #include "VekSurLimits.h"
+#include "VekTimedOperator.h"
 #include "pelmora/extension/VekDesextrapolator.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
 class VekGeometryPack;
 class VekSurface;
 
-class VekDesextrapolatorCx7 : public VekDesextrapolator {
+class VekDesextrapolatorCx7 : public VekTimedOperator<VekDesextrapolator, "VekDesextrapolator"> {
  public:
   // Without limits the whole extension goes.
   VekDesextrapolatorCx7(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
@@ -21,9 +21,6 @@ class VekDesextrapolatorCx7 : public VekDesextrapolator {
   VekGeometry* GetResult() override { return result_; }
   void AdjustLimits() override;
 
-  const VekString* GetOperatorId() override;
-  VekGeoOpTimer* GetTimer() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -50,7 +47,6 @@ class VekDesextrapolatorCx7 : public VekDesextrapolator {
   void CutCurve();
   void CutSurface();
 
-  VekConfigurationRef configuration_;
   VekCurve* curve_ = nullptr;
   VekSurface* surface_ = nullptr;
   Range wanted_[2];  // along u and v; the first one for a curve

@@ -4,7 +4,6 @@
 
 #include "VekError.h"
 #include "VekFactoryTools.h"
-#include "VekIdOf.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -12,7 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekPackedInput.h"
 #include "VekReportIf.h"
-#include "VekTimerOf.h"
+#include "VekTimedOperator.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
@@ -31,12 +30,11 @@ namespace {
 // Low u, low v, high u, high v, as all arrays of four here.
 using Four = double[4];
 
-class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
+class VekExtrapolMultiSurfaceImp : public VekTimedOperator<VekExtrapolMultiSurface, "VekExtrapolMultiSurface"> {
  public:
   VekExtrapolMultiSurfaceImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* grid,
                              const double* wanted, bool allowsMultiple, bool allowsOffsets)
-      : VekExtrapolMultiSurface(factory),
-        configuration_(configuration),
+      : VekTimedOperator(configuration, factory),
         grid_(grid),
         allowsMultiple_(allowsMultiple),
         allowsOffsets_(allowsOffsets) {
@@ -47,9 +45,6 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
   VekMultiSurface* GetResult() override { return isExtrapolated_ ? grid_ : nullptr; }
   void SetExtensionModeOn() override { onlyLimits_ = true; }
 
-  const VekString* GetOperatorId() override { return VekIdOf<"VekExtrapolMultiSurface">(); }
-  VekGeoOpTimer* GetTimer() override { return VekTimerOf<"VekExtrapolMultiSurface">(); }
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
     if (grid_) grid_->Dump(out);
@@ -184,7 +179,6 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
     return true;
   }
 
-  VekConfigurationRef configuration_;
   VekMultiSurface* grid_;
   std::unique_ptr<VekMultiSurface> owned_;  // of a replay
   bool allowsMultiple_, allowsOffsets_, onlyLimits_ = false, isExtrapolated_ = false;

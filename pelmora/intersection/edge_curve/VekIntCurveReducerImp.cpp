@@ -27,7 +27,7 @@ VEK_CLASS_RECORD(VekIntCurveReducer, VekGeoOperator)
 
 VekIntCurveReducerImp::VekIntCurveReducerImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekIntCurve* curve, int n, const VekMathInterval* intervals)
-    : VekIntCurveReducer(factory), configuration_(configuration) {
+    : VekTimedOperator(configuration, factory) {
   SetIntCurve(curve), SetIntervals(n, intervals);
 }
 

@@ -4,12 +4,12 @@
 
 #include "VekLocked.h"
 #include "VekMathInterval.h"
-#include "pelmora/framework/VekConfigurationRef.h"
+#include "VekTimedOperator.h"
 #include "pelmora/intersection/VekIntCurveReducer.h"
 
 class VekPSpline;
 
-class VekIntCurveReducerImp : public VekIntCurveReducer {
+class VekIntCurveReducerImp : public VekTimedOperator<VekIntCurveReducer, "VekIntCurveReducer"> {
  public:
   VekIntCurveReducerImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekIntCurve* curve,
                         int n, const VekMathInterval* intervals);
@@ -21,9 +21,6 @@ class VekIntCurveReducerImp : public VekIntCurveReducer {
   void GetIntCurves(VekListPtr<VekIntCurve>& curves) override;
   VekIntCurve* GetIntCurve(int interval) override;
 
-  const VekString* GetOperatorId() override;
-  VekGeoOpTimer* GetTimer() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -43,7 +40,6 @@ class VekIntCurveReducerImp : public VekIntCurveReducer {
   std::vector<Row> SelectArcs(const VekPSpline& reference);
   VekIntCurve* MakeCurve(const VekPSpline& reference, const VekPSpline& other, const Row& row) const;
 
-  VekConfigurationRef configuration_;
   VekLocked<const VekIntCurve> curve_;
   std::vector<VekMathInterval> intervals_;
   bool keepsAllArcs_ = false;

@@ -5,14 +5,12 @@
 #include "VekCrvLimits.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekIntCurve.h"
 #include "VekIntCurveReducerImp.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPackedInput.h"
 #include "VekReportIf.h"
-#include "VekTimerOf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -20,9 +18,6 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
-
-const VekString* VekIntCurveReducerImp::GetOperatorId() { return VekIdOf<"VekIntCurveReducer">(); }
-VekGeoOpTimer* VekIntCurveReducerImp::GetTimer() { return VekTimerOf<"VekIntCurveReducer">(); }
 
 void VekIntCurveReducerImp::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

@@ -8,7 +8,6 @@
 #include "VekError.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekMathCubicX.h"
 #include "VekMathHermite.h"
 #include "VekMathInterval.h"
@@ -23,10 +22,9 @@
 #include "VekSplineCurve.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekTimerOf.h"
+#include "VekTimedOperator.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -39,11 +37,12 @@ VEK_CLASS_RECORD(VekCubicMultiSurfaceIntersectionCurve, VekGeoOperator)
 
 namespace {
 
-class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceIntersectionCurve {
+class VekCubicMultiSurfaceIntersectionCurveImp
+    : public VekTimedOperator<VekCubicMultiSurfaceIntersectionCurve, "VekCubicMultiSurfaceIntersectionCurve"> {
  public:
   VekCubicMultiSurfaceIntersectionCurveImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            VekMultiSurface* first, VekMultiSurface* second)
-      : VekCubicMultiSurfaceIntersectionCurve(factory), configuration_(configuration), grids_{first, second} {}
+      : VekTimedOperator(configuration, factory), grids_{first, second} {}
   ~VekCubicMultiSurfaceIntersectionCurveImp() override { Reset(); }
 
   void SetPoints(const VekListPtrVekMathPoint* points) override {
@@ -66,9 +65,6 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
     ownsCurves_ = false;
   }
 
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
-  const VekString* GetOperatorId() override { return VekIdOf<"VekCubicMultiSurfaceIntersectionCurve">(); }
-  VekGeoOpTimer* GetTimer() override { return VekTimerOf<"VekCubicMultiSurfaceIntersectionCurve">(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
     out << " number of Points to project : " << static_cast<int>(points_.size()) << "\n Parameter ";
@@ -238,7 +234,6 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
     }
   }
 
-  const VekConfigurationRef configuration_;
   VekMultiSurface* const grids_[2];
   std::vector<VekMathPoint> points_;
   std::vector<double> params_;

@@ -29,11 +29,10 @@ VEK_CLASS_RECORD(VekIntersectionTriSur, VekGeoOperator)
 
 VekIntersectionTriSurImp::VekIntersectionTriSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekSurface* first, VekSurface* second, VekSurface* third)
-    : VekIntersectionTriSur(factory),
+    : VekTimedOperator(configuration, factory),
       surfaces_{first, second, third},
       limits_{first->GetLimits(), second->GetLimits(), third->GetLimits()},
-      resolution_(VekToleranceOf(factory).Resolution()),
-      configuration_(configuration) {}
+      resolution_(VekToleranceOf(factory).Resolution()) {}
 
 VEK_CLASS_RECORD(VekIntersectionTriSurImp, VekIntersectionTriSur)
 

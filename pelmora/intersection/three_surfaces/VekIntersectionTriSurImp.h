@@ -6,13 +6,13 @@
 #include "VekPlacesInSpace.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
-#include "pelmora/framework/VekConfigurationRef.h"
+#include "VekTimedOperator.h"
 #include "pelmora/intersection/VekIntersectionTriSur.h"
 
 class VekIntersectionSurSur;
 
 // Intersects two of the surfaces, and what they have in common with the third.
-class VekIntersectionTriSurImp : public VekIntersectionTriSur {
+class VekIntersectionTriSurImp : public VekTimedOperator<VekIntersectionTriSur, "VekIntersectionTriSur"> {
  public:
   VekIntersectionTriSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
                            VekSurface* second, VekSurface* third);
@@ -28,9 +28,6 @@ class VekIntersectionTriSurImp : public VekIntersectionTriSur {
   void SetLimits(const VekSurLimits* first, const VekSurLimits* second, const VekSurLimits* third) override;
   virtual void ResetSolutions();
 
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
-  const VekString* GetOperatorId() override;
-  VekGeoOpTimer* GetTimer() override;
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
@@ -58,7 +55,6 @@ class VekIntersectionTriSurImp : public VekIntersectionTriSur {
   void StorePolished(Solution solution);
   const Solution& GetCurrent(const char* getter) const;
 
-  const VekConfigurationRef configuration_;
   std::vector<Solution> solutions_;
   VekPlacesInSpace places_;  // of the solutions
   int current_ = -1;

@@ -3,7 +3,6 @@
 #include "VekCartesianPoint.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekIdOf.h"
 #include "VekIntersectionTriSurImp.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -12,7 +11,6 @@
 #include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
-#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -21,9 +19,6 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
-
-const VekString* VekIntersectionTriSurImp::GetOperatorId() { return VekIdOf<"VekIntersectionTriSur">(); }
-VekGeoOpTimer* VekIntersectionTriSurImp::GetTimer() { return VekTimerOf<"VekIntersectionTriSur">(); }
 
 VekOzmOperator::VekCheckDiagnostic VekIntersectionTriSurImp::CheckOutput(VekOzmOutput& out) {
   return VekCheckNotImplemented(out);
