@@ -15,6 +15,7 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
+#include "VekResultCursor.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -89,10 +90,7 @@ int VekReflectCurveInit::Run() {
   return 0;
 }
 
-uchar VekReflectCurveInit::NextPoint() {
-  if (current_ < GetNumberOfPoints()) ++current_;
-  return current_ < GetNumberOfPoints();
-}
+uchar VekReflectCurveInit::NextPoint() { return VekGoOn(current_, GetNumberOfPoints()); }
 
 VekPointOnEdgeCurve* VekReflectCurveInit::GetPointOnEdgeCurve() {
   if (current_ < 0 || current_ >= GetNumberOfPoints()) return nullptr;

@@ -18,6 +18,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
+#include "VekResultCursor.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
 #include "VekTolerance.h"
@@ -239,10 +240,7 @@ bool VekTryConfusionCrvCrv::IsSecondSmaller() const {
 
 // --- Results
 
-bool VekTryConfusionCrvCrv::NextConfusion() {
-  current_ = std::min(current_ + 1, static_cast<int>(confusions_.size()));
-  return current_ < static_cast<int>(confusions_.size());
-}
+bool VekTryConfusionCrvCrv::NextConfusion() { return VekGoOn(current_, static_cast<int>(confusions_.size())); }
 
 VekTryConfusionCrvCrv::Confusion* VekTryConfusionCrvCrv::GetCurrent() {
   if (current_ < 0 && GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::CheckConfusionIndex") >=

@@ -8,6 +8,7 @@
 #include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekReportIf.h"
+#include "VekResultCursor.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/construction/VekBooleanConstraintCircleByTangent.h"
@@ -157,10 +158,7 @@ void VekCircleTriRelations::ResetSol() {
   current_ = -1;
 }
 
-bool VekCircleTriRelations::Next() {
-  current_ = std::min(current_ + 1, GetNumberOfSolutions());
-  return current_ < GetNumberOfSolutions();
-}
+bool VekCircleTriRelations::Next() { return VekGoOn(current_, GetNumberOfSolutions()); }
 
 const VekCircleTriRelations::Solution* VekCircleTriRelations::GetCurrent() const {
   return current_ >= 0 && current_ < GetNumberOfSolutions() ? &solutions_[static_cast<size_t>(current_)] : nullptr;

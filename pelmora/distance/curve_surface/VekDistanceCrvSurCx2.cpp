@@ -34,6 +34,7 @@
 #include "VekPointOnSurface.h"
 #include "VekReportIf.h"
 #include "VekRestore.h"
+#include "VekResultCursor.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
@@ -44,7 +45,6 @@
 #include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistanceCrvSur.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekDistanceCrvSurCx2::VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -106,15 +106,10 @@ void VekDistanceCrvSurCx2::SetMaxDistance(double distance) { hasBound_ = true, s
 // --- Results
 
 const VekDistanceCrvSurCx2::Solution& VekDistanceCrvSurCx2::GetCurrent(const char* method) const {
-  if (current_ < 0 || size_t(current_) >= solutions_.size())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", method);
-  return solutions_[size_t(current_)];
+  return VekGetCurrent(solutions_, current_, "NextPoint", method);
 }
 
-bool VekDistanceCrvSurCx2::NextPoint() {
-  current_ = std::min(current_ + 1, static_cast<int>(solutions_.size()));
-  return size_t(current_) < solutions_.size();
-}
+bool VekDistanceCrvSurCx2::NextPoint() { return VekGoOn(current_, static_cast<int>(solutions_.size())); }
 
 double VekDistanceCrvSurCx2::GetDistance() { return std::sqrt(GetCurrent("GetDistance").squareDistance); }
 double VekDistanceCrvSurCx2::GetMinDistance() { return std::sqrt(bestSquare_); }

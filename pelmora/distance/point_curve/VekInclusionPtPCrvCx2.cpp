@@ -22,6 +22,7 @@
 #include "VekPointOnCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReportIf.h"
+#include "VekResultCursor.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
@@ -80,10 +81,7 @@ void VekInclusionPtPCrvCx2::SetSurParam(const VekSurParam& place) {
   place_ = place;
 }
 
-unsigned char VekInclusionPtPCrvCx2::NextPoint() {
-  current_ = std::min(current_ + 1, GetNumberOfPoints());
-  return current_ < GetNumberOfPoints();
-}
+unsigned char VekInclusionPtPCrvCx2::NextPoint() { return VekGoOn(current_, GetNumberOfPoints()); }
 
 const VekInclusionPtPCrvCx2::Solution* VekInclusionPtPCrvCx2::GetCurrent() const {
   if (current_ >= 0 && current_ < static_cast<int>(solutions_.size()))
