@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekCurveSearch.h"
 #include "VekMathChord.h"
 #include "VekMathVector.h"
 
@@ -11,7 +12,6 @@ namespace {
 constexpr int kSegmentsOfACurve = 32;  // at least, over all arcs
 constexpr int kSegmentsOfAnArc = 4;    // at least
 constexpr size_t kSegmentsOfABlock = 32;
-constexpr int kProjectionSteps = 40;  // Newton needs about four; halving alone reaches the last digit
 
 }  // namespace
 
@@ -98,21 +98,14 @@ double VekCurveDeviation::Project(const VekMathPoint& point, const Segment& segm
                           point.SquareDistanceTo(segment.ends[1])});
   if ((segment.ends[0] - point) * segment.tangents[0] > 0 || (segment.ends[1] - point) * segment.tangents[1] < 0)
     return best;  // nearest at an end
-  // The derivative of the squared distance changes its sign inside: Newton, and halving where it would leave.
-  double low = segment.low, high = segment.high, t = 0.5 * (low + high);
-  for (int step = 0; step < kProjectionSteps; ++step) {
+  // The derivative of the squared distance changes its sign inside.
+  VekSolveInBracket(segment.low, segment.high, true, [&](double t, double& slope, double& bend) {
     double rows[9];
     curve_->EvalArc(segment.arc, &t, 1, VekCrvEvalCommand::EvalUpToSecondDerivative, rows);
     const VekMathVector offset = VekMathPoint(rows[0], rows[1], rows[2]) - point;
     const VekMathVector d1(rows[3], rows[4], rows[5]), d2(rows[6], rows[7], rows[8]);
     best = std::min(best, offset * offset);
-    const double slope = offset * d1, bend = d1 * d1 + offset * d2;
-    (slope < 0 ? low : high) = t;
-    double next = bend > 0 ? t - slope / bend : low;
-    if (!(next > low && next < high)) next = 0.5 * (low + high);
-    const double move = std::fabs(next - t);
-    t = next;
-    if (move <= 1e-12 * (segment.high - segment.low)) break;
-  }
+    slope = offset * d1, bend = d1 * d1 + offset * d2;
+  });
   return best;
 }
