@@ -2,7 +2,6 @@
 
 #include "VekCivilCurveToNurbs.h"
 #include "VekFactoryTools.h"
-#include "VekIdOf.h"
 #include "VekLinearTransformed2DCurveEvaluator.h"
 #include "VekMathPoint2D.h"
 #include "VekPCurve.h"
@@ -54,8 +53,6 @@ long VekApproxCivilCurveImp::GetCurve(VekCurve*& curve) {
 }
 
 // --- Record, replay and dumps
-
-const VekString* VekApproxCivilCurveImp::GetOperatorId() { return VekIdOf<"VekApproxCivilCurveImp">(); }
 
 VekExtOzmReplay* VekApproxCivilCurveImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return GetFactory() && GetPlane() && HasElement() ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;

@@ -5,7 +5,7 @@
 #include "pelmora/civil/VekApproxCivilCurve.h"
 #include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 
-class VekApproxCivilCurveImp : public VekCivilCurveMaker<VekApproxCivilCurve> {
+class VekApproxCivilCurveImp : public VekCivilCurveMaker<VekApproxCivilCurve, "VekApproxCivilCurveImp"> {
  public:
   // Over the interval. The element is borrowed, or with `owned` the operator's.
   VekApproxCivilCurveImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -21,7 +21,6 @@ class VekApproxCivilCurveImp : public VekCivilCurveMaker<VekApproxCivilCurve> {
   long GetPoint(VekMathPoint2D& point) const override;
   long GetCurve(VekCurve*& curve) override;
 
-  const VekString* GetOperatorId() override;
   void Dump(VekOzmOutput& out) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;

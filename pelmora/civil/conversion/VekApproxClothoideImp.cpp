@@ -6,7 +6,6 @@
 #include "VekCivilHorizCurveDataCircleCircle.h"
 #include "VekCivilHorizCurveDataLine.h"
 #include "VekFactoryTools.h"
-#include "VekIdOf.h"
 #include "VekMathInterval.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
@@ -95,8 +94,6 @@ void VekApproxClothoideImp::VisualizeSolution() {
 }
 
 // --- Record, replay and dumps
-
-const VekString* VekApproxClothoideImp::GetOperatorId() { return VekIdOf<"VekApproxClothoideImp">(); }
 
 VekExtOzmReplay* VekApproxClothoideImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return GetFactory() && GetPlane() ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;

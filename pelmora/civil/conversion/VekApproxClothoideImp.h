@@ -5,7 +5,7 @@
 #include "pelmora/civil/VekApproxClothoide.h"
 #include "pelmora/civil/VekBasis2DCurveEvaluator.h"
 
-class VekApproxClothoideImp : public VekCivilCurveMaker<VekApproxClothoide> {
+class VekApproxClothoideImp : public VekCivilCurveMaker<VekApproxClothoide, "VekApproxClothoideImp"> {
  public:
   VekApproxClothoideImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* plane,
                         std::unique_ptr<VekCivilHorizCurveDataImp> data)
@@ -19,7 +19,6 @@ class VekApproxClothoideImp : public VekCivilCurveMaker<VekApproxClothoide> {
                               double* shifting) const override;
   void VisualizeSolution() override;
 
-  const VekString* GetOperatorId() override;
   void Dump(VekOzmOutput& out) override;
   void DumpOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;

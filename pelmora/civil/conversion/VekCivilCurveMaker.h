@@ -4,22 +4,22 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekNamedOperator.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPackedInput.h"
 #include "VekTolerance.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 
 // The common part of operators that make one curve on a plane: the status, the result, which is deleted with the
 // operator unless the caller takes it, and their records.
-template <class Interface>
-class VekCivilCurveMaker : public Interface {
+template <class Interface, VekLiteral kId>
+class VekCivilCurveMaker : public VekNamedOperator<Interface, kId> {
  public:
   using Status = VekCivilCurveDef::VekCivilRunStatus;
 
   VekCivilCurveMaker(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* plane)
-      : Interface(factory), configuration_(configuration), plane_(plane) {}
+      : VekNamedOperator<Interface, kId>(configuration, factory), plane_(plane) {}
   ~VekCivilCurveMaker() override { SetResult(nullptr); }
 
   long GetStatusCode() const {
@@ -32,7 +32,6 @@ class VekCivilCurveMaker : public Interface {
     return status_ == VekCivilCurveDef::OK ? result_ : nullptr;
   }
 
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void DumpOutput(VekOzmOutput& out) override {
     out << VekGeoOpDebug::StringFromCivilCurveStatus(status_) << "\n";
     if (result_) out << "Approx curve: " << VekGeoOpDebug::StringForID(result_) << "\n";
@@ -50,6 +49,8 @@ class VekCivilCurveMaker : public Interface {
   }
 
  protected:
+  using VekNamedOperator<Interface, kId>::configuration_;
+
   VekSurface* GetPlane() const { return plane_; }
   VekCurve* GetMade() const { return result_; }
   Status GetStatus() const { return status_; }
@@ -97,7 +98,6 @@ class VekCivilCurveMaker : public Interface {
   }
 
  private:
-  VekConfigurationRef configuration_;
   VekSurface* plane_;
   Status status_ = VekCivilCurveDef::OK;
   VekCurve* result_ = nullptr;

@@ -7,7 +7,6 @@
 #include "VekFactoryTools.h"
 #include "VekFormulaBreaks.h"
 #include "VekGetEnv.h"
-#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathFunctionXPrimitive.h"
 #include "VekPackedInput.h"
@@ -239,10 +238,6 @@ long VekUnfoldCreaseCurveToExtrudeProfileImpl::TakeResult() {
 }
 
 // --- Record, replay and dumps
-
-const VekString* VekUnfoldCreaseCurveToExtrudeProfileImpl::GetOperatorId() {
-  return VekIdOf<"VekUnfoldCreaseCurveToExtrudeProfileImpl">();
-}
 
 VekExtOzmReplay* VekUnfoldCreaseCurveToExtrudeProfileImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return crease_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;

@@ -7,7 +7,8 @@
 #include "VekPCurve.h"
 #include "pelmora/civil/VekUnfoldCreaseCurveToExtrudeProfile.h"
 
-class VekUnfoldCreaseCurveToExtrudeProfileImpl : public VekCivilCurveMaker<VekUnfoldCreaseCurveToExtrudeProfile> {
+class VekUnfoldCreaseCurveToExtrudeProfileImpl
+    : public VekCivilCurveMaker<VekUnfoldCreaseCurveToExtrudeProfile, "VekUnfoldCreaseCurveToExtrudeProfileImpl"> {
  public:
   VekUnfoldCreaseCurveToExtrudeProfileImpl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekMathDirection& extrusion, const VekMathDirection& other,
@@ -21,7 +22,6 @@ class VekUnfoldCreaseCurveToExtrudeProfileImpl : public VekCivilCurveMaker<VekUn
   long GetPCurveResult(VekPCurve*& result) override;
   long TakeResult() override;
 
-  const VekString* GetOperatorId() override;
   void Dump(VekOzmOutput& out) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
