@@ -123,7 +123,7 @@ VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double l
   constexpr double kRounding = 1e-12;
   const double noise = kRounding * VekBernstein::LargestOf(b, n);
   for (size_t i = 1; i < places.size();) {
-    x[a] = 0.5 * (places[i - 1] + places[i]);
+    x[a] = std::lerp(places[i - 1], places[i], VekHeightPatches::kUneven);  // it may touch once more in the middle
     const double height = heights_.Eval(x);
     if (std::abs(VekBernstein::Eval(b, n, (x[a] - low) / (high - low))) <= noise ||
         (!isLevel && std::abs(height) <= heights_.GetDip()))
@@ -503,7 +503,7 @@ void VekSectionLines::HideParts() {
     const int part = sorted[k].second;
     if (Find(part) != part || !IsHidden(part, small[part])) continue;
     Part& own = parts_[static_cast<size_t>(part)];
-    if (!own.isBesideLevel) dips_.push_back(own.deepest);
+    if (!own.isBesideLevel) dips_.insert(dips_.begin(), own.deepest);  // the floor is known best where it is deep
     own.sign = -own.sign;
     std::vector<int> chords = std::move(small[part]);
     for (const int chord : std::vector<int>(chords))

@@ -495,8 +495,9 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
 }
 
 // An O-ring lies in its groove a little aside. Converted to a free form, the groove has rounded edges, far smaller than
-// the resolution. Over one of them the line turns back beside itself.
-TEST(CurvedSections, PassApproximatedEdgesAsSharpOnes) {
+// the resolution. Over one of them the line turns back beside itself. A pipe touches an elbow as thick around a circle,
+// and crosses it to both sides of that.
+TEST(CurvedSections, PassApproximatedSurfacesAsExactOnes) {
   const TestModel m;
   constexpr double kRadius = 5, kAside = 0.25;
   VekMathSetOfPoints corners(3);
@@ -504,20 +505,26 @@ TEST(CurvedSections, PassApproximatedEdgesAsSharpOnes) {
   VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, corners, nullptr);
   const VekSurface* const groove =
       m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
-  const VekSurLimits limits = groove->GetLimits();
-  const VekSurface* const converted =
-      VekMathNurbsBipar(groove, &limits, groove->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  const VekSurface* const pipe =
+      m.factory->CreateCylinder(VekMathAxis({50, 0, 0}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}), 25, -100, 100, 0, Vek2PI);
   const VekSurface* const ring = m.factory->CreateTorus(VekMathAxis({kAside, 0, 1}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
                                                         kRadius, 0, Vek2PI, 1, 0, Vek2PI);
-  const auto measure = [&](const VekSurface* surface) {
+  const VekSurface* const elbow =
+      m.factory->CreateTorus(VekMathAxis({100, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 50, 0, Vek2PI, 25, 0, Vek2PI);
+  const auto measure = [&](const VekSurface* surface, const VekSurface* cutter) {
     const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, surface, ring, VekSkillRunNow));
+        VekCreateIntersection(m.factory, m.newest, surface, cutter, VekSkillRunNow));
     double length = 0;
     while (op->NextCurve())
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
     return length;
   };
-  EXPECT_NEAR(measure(converted), measure(groove), 10 * m.factory->GetResolution());
+  for (const auto& [surface, cutter] : {std::pair(groove, ring), std::pair(pipe, elbow)}) {
+    const VekSurLimits limits = surface->GetLimits();
+    const VekSurface* const converted =
+        VekMathNurbsBipar(surface, &limits, surface->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+    EXPECT_NEAR(measure(converted, cutter), measure(surface, cutter), 10 * m.factory->GetResolution());
+  }
 }
 
 // A ball in a groove of its radius touches it along an arc, which ends in a pole of the ball. There a wall begins that
