@@ -55,8 +55,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   for (const Place& saddle : saddles_) cuts.emplace_back(saddle, isHalf(saddle) ? 2 : 3);
   for (const Line& line : lines_)
     if (cutsBorders && line.kind == Contact && !line.isClosed)
-      for (const Place& end : {line.places.front(), line.places.back()})
-        if (!heights_.IsOnBorder(end)) cuts.emplace_back(end, 2);
+      for (const Place& end : {line.places.front(), line.places.back()}) cuts.emplace_back(end, 2);
   CutChains(cuts);
   const auto isPlace = [&](const std::vector<Place>& line) {  // as a whole
     const VekMathPoint start = heights_.EvalPoint(line[0]);
