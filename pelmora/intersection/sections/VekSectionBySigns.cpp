@@ -454,11 +454,12 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
     size_t ends = 0;
     std::vector<Cut> here;
     const std::array<size_t, 2>* last = nullptr;
-    bool isAway = true;  // since the last cut
+    bool isAway = true, isPast = false;  // since the last cut; the end of the last piece
     for (const std::array<size_t, 2>& piece : pieces[{static_cast<int>(x[0]), static_cast<int>(x[1])}]) {
       const std::vector<Place>& line = chains_[piece[0]].places;
       const size_t i = piece[1];
-      isAway = isAway || (*last)[0] != piece[0] || (*last)[1] + 1 != i || !isLevel(line[i]);
+      const bool isNext = last && (*last)[0] == piece[0] && (*last)[1] + 1 == i;
+      isAway = isAway || !isNext || !isLevel(line[i]);
       last = &piece;
       if (!chains_[piece[0]].isClosed)
         ends += (i == 0 && isHere(line[0])) + (i + 2 == line.size() && isHere(line.back()));
@@ -467,8 +468,9 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       const VekMathVector way = b - a;
       const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0;
       const bool closes = chains_[piece[0]].isClosed && i + 2 == line.size();  // it begins anywhere, perhaps here
-      const bool isNearest = share < 1 ? share > 0 || (i > 0 && (p - a) * (a - heights_.EvalPoint(line[i - 1])) >= 0)
-                                       : closes && (p - b) * (heights_.EvalPoint(line[1]) - b) <= 0;
+      const bool isBetween = std::exchange(isPast, share == 1) && isNext;
+      const bool isNearest =
+          share < 1 ? share > 0 || isBetween : closes && (p - b) * (heights_.EvalPoint(line[1]) - b) <= 0;
       Place foot = VekLerp(line[i], line[i + 1], share);
       constexpr double kSag = 0.2;  // of a chord
       if (isNearest && !isLevel(foot))

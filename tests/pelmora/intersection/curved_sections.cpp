@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -819,5 +820,28 @@ TEST(CurvedSections, ConesTouchTheEdgeOfATable) {
     op->NextCurve();
     const std::unique_ptr<VekMassProperties1D> length(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
     EXPECT_NEAR(length->GetLength(), 40, 0.01);
+  }
+}
+
+// A slide runs out level, exactly where a pipe lies on its end: two lines meet there at an angle. Rounding must not
+// make one of them that turns.
+TEST(CurvedSections, MeetAtAnAngleOnABorder) {
+  const TestModel m;
+  const VekMathVector x(0.6, 0.8, 0), y(0, 0, 1), z = x ^ y;
+  for (int k = 20; k < 60; ++k) {
+    SCOPED_TRACE(k);
+    const VekMathPoint origin(0.1 * k, 3, 1);
+    const double bend = 0.01 + 0.0002 * (k % 7), beside = 5 + 0.15 * k;
+    VekSurface* const slide = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double before = 20 * (u - 1);
+          return origin + x * before + y * (40 * v - beside) + z * (bend * before * before - 10);
+        },
+        20, 40, 4, 4);
+    VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(origin, y, z, x), 10, -100, 100, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, slide, pipe, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
   }
 }
