@@ -72,7 +72,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   for (const int d : {0, 1}) isClosed_[d] = VekIsClosed(surface, limits, d);
   const VekNurbsBiparData* data = GetSpline(surface);
   isFreeForm_ = data != nullptr;
-  if (data) base_[0] = data->u.GetDegree(), base_[1] = data->v.GetDegree();
+  if (data) given_[0] = data->u.GetDegree(), given_[1] = data->v.GetDegree();
   if (data && cutter.IsPart()) KeepToReach(*data, low, high);
   const std::optional<VekNurbsBiparData> left = data ? LeaveOutIdleKnots(*data, low, high) : std::nullopt;
   if (left) data = &*left;
@@ -89,6 +89,7 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   }
   patches_.resize(pieces_[0].size() * pieces_[1].size());
   hasWeights_ = !weights_.empty();
+  for (const int d : {0, 1}) LeaveOutIdleDegrees(d);
   if (cutter.GetKind() != VekCuttingSurface::Flat && IsKnown() && !FindNearPatches())
     heights_[0].clear(), pieces_[0].clear(), pieces_[1].clear();
 }
@@ -105,12 +106,13 @@ void VekHeightPatches::TakeProducts(VekHeightProducts products) {
   weights_ = std::move(products.weights), rows_ = products.rows;
   if (!weights_.empty()) leastWeight_ = *std::ranges::min_element(weights_);
   noise_ = kRounding * products.size;
-  for (const int d : {0, 1}) base_[d] = degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);
+  for (const int d : {0, 1})
+    given_[d] = base_[d] = degree_[d] = products.degree[d], pieces_[d] = std::move(products.pieces[d]);
 }
 
 void VekHeightPatches::MeasureWeights(const VekNurbsBiparData& data) {
   rows_ = data.GetCountV();
-  for (const int d : {0, 1}) degree_[d] = base_[d];
+  for (const int d : {0, 1}) degree_[d] = base_[d] = given_[d];
   if (data.weights.empty()) return;
   const auto [least, most] = std::ranges::minmax(data.weights);
   leastWeight_ = least / most;
@@ -150,7 +152,7 @@ VekHeightPatches::Poles VekHeightPatches::GetPoles(const std::vector<Piece>* pie
   Poles poles;
   for (const size_t d : {0, 1}) {
     poles.first[d] = pieces[d][static_cast<size_t>(low[d])].first;
-    poles.last[d] = pieces[d][static_cast<size_t>(high[d] - 1)].first + base_[d];
+    poles.last[d] = pieces[d][static_cast<size_t>(high[d] - 1)].first + given_[d];
   }
   return poles;
 }
@@ -229,6 +231,36 @@ std::vector<VekHeightPatches::Piece> VekHeightPatches::MakePieces(const VekKnotV
   return pieces;
 }
 
+// Imported surfaces mostly have a higher degree than they need, and from a ring the distance has four times that.
+void VekHeightPatches::LeaveOutIdleDegrees(int d) {
+  constexpr double kHidden = 2;  // of the noise
+  const int count = given_[d] + 1, step = d == 0 ? rows_ : 1, across = d == 0 ? 1 : rows_;
+  for (int& n = base_[d]; n > 1 && !patches_.empty(); degree_[d] = --n) {
+    double signs[kMostCoefficients], power[kMostCoefficients];  // the latter: of control points in the highest one
+    for (int k = 0; k <= n; ++k) signs[k] = (k % 2 == 0 ? 1 : -1) * VekBernstein::Binomials(n)[k];
+    const int first = pieces_[1 - d].front().first, last = pieces_[1 - d].back().first + given_[1 - d];
+    for (const Piece& piece : pieces_[d]) {
+      VekBernstein::SumRows(piece.blossom.data(), n, count, count - 1, signs, power);
+      for (const std::vector<double>* const poles : {&heights_[0], &heights_[1], &heights_[2], &weights_})
+        for (int row = first; row <= last && !poles->empty(); ++row) {
+          const double noise = poles == &weights_ ? kRounding : noise_;
+          double sum = 0;
+          for (int k = 0; k < count; ++k)
+            sum += power[k] * (*poles)[static_cast<size_t>((piece.first + k) * step + row * across)];
+          if (std::abs(sum) > kHidden * noise * VekBernstein::Binomials(n)[n / 2]) return;
+        }
+    }
+    for (Piece& piece : pieces_[d]) {  // from both ends to the middle
+      const auto at = [&](int k) { return piece.blossom.begin() + k * count; };
+      for (int i = 0; i < count; ++i) {
+        for (int k = 1; 2 * k < n; ++k) at(k)[i] = (n * at(k)[i] - k * at(k - 1)[i]) / (n - k);
+        for (int k = n - 1; 2 * k > n; --k) at(k)[i] = (n * at(k)[i] - (n - k) * at(k + 1)[i]) / k;
+      }
+      piece.blossom.erase(at(n / 2), at(n / 2 + 1));
+    }
+  }
+}
+
 double VekHeightPatches::Piece::GetAngle(double share) const {
   return 0.5 + 0.5 * std::atan(turn * (2 * std::lerp(tangents[0], tangents[1], share) - 1)) / std::atan(turn);
 }
@@ -255,17 +287,17 @@ double VekHeightPatches::Piece::GetSpeed(double share) const {
          (angles[1] - angles[0]);
 }
 
-std::array<VekHeightPatches::Piece, 2> VekHeightPatches::Piece::Divide(double share) const {
+std::array<VekHeightPatches::Piece, 2> VekHeightPatches::Piece::Divide(double share, int degree) const {
   std::array<Piece, 2> halves{*this, *this};
   halves[0].high = halves[1].low = GetParam(share);
   halves[0].tangents[1] = halves[1].tangents[0] = std::lerp(tangents[0], tangents[1], share);
   halves[0].angles[1] = halves[1].angles[0] = turn == 0 ? 0.5 : GetAngle(share);
-  const size_t count = static_cast<size_t>(std::lround(std::sqrt(static_cast<double>(blossom.size()))));
+  const size_t end = static_cast<size_t>(degree) + 1, count = blossom.size() / end;
   double b[kMostCoefficients], parts[2][kMostCoefficients];
   for (size_t pole = 0; pole < count; ++pole) {
-    for (size_t k = 0; k < count; ++k) b[k] = blossom[k * count + pole];
-    VekBernstein::Split(b, static_cast<int>(count) - 1, share, parts[0], parts[1]);
-    for (size_t k = 0; k < count; ++k)
+    for (size_t k = 0; k < end; ++k) b[k] = blossom[k * count + pole];
+    VekBernstein::Split(b, degree, share, parts[0], parts[1]);
+    for (size_t k = 0; k < end; ++k)
       for (const size_t half : {0, 1}) halves[half].blossom[k * count + pole] = parts[half][k];
   }
   return halves;
@@ -275,7 +307,7 @@ void VekHeightPatches::Divide(int d, double param) {
   size_t at = 0;
   while (pieces_[d][at].high < param) ++at;
   if (param <= pieces_[d][at].low || param == pieces_[d][at].high) return;
-  const std::array<Piece, 2> parts = pieces_[d][at].Divide(pieces_[d][at].GetShare(param));
+  const std::array<Piece, 2> parts = pieces_[d][at].Divide(pieces_[d][at].GetShare(param), base_[d]);
   pieces_[d][at] = parts[1], pieces_[d].insert(pieces_[d].begin() + static_cast<long>(at), parts[0]);
   std::vector<char> isNear;
   const size_t row = pieces_[1].size() - (d == 1);  // before
@@ -328,8 +360,8 @@ std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plan
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
   const std::vector<double>& heights = heights_[plane];
   double low = INFINITY, high = -INFINITY;
-  for (int a = 0; a <= base_[0]; ++a)
-    for (int b = 0; b <= base_[1]; ++b) {
+  for (int a = 0; a <= given_[0]; ++a)
+    for (int b = 0; b <= given_[1]; ++b) {
       const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
       const double height = heights[pole] / (weights_.empty() ? 1 : weights_[pole]);
       low = std::min(low, height), high = std::max(high, height);
@@ -339,15 +371,15 @@ std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plan
 
 void VekHeightPatches::Combine(int i, int j, const std::vector<double>& poles, double* out) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  const int p = base_[0], q = base_[1];
+  const int p = base_[0], q = base_[1], m = given_[0], n = given_[1];
   double half[kMostCoefficients * kMostCoefficients], line[kMostCoefficients];
   for (int a = 0; a <= p; ++a) {
-    VekBernstein::SumRows(&poles[static_cast<size_t>(u.first * rows_ + v.first)], p, rows_, q,
-                          &u.blossom[static_cast<size_t>(a * (p + 1))], line);
-    for (int b = 0; b <= q; ++b) half[b * (p + 1) + a] = line[b];
+    VekBernstein::SumRows(&poles[static_cast<size_t>(u.first * rows_ + v.first)], m, rows_, n,
+                          &u.blossom[static_cast<size_t>(a * (m + 1))], line);
+    for (int b = 0; b <= n; ++b) half[b * (p + 1) + a] = line[b];
   }
   for (int b = 0; b <= q; ++b) {
-    VekBernstein::SumRows(half, q, p + 1, p, &v.blossom[static_cast<size_t>(b * (q + 1))], line);
+    VekBernstein::SumRows(half, n, p + 1, p, &v.blossom[static_cast<size_t>(b * (n + 1))], line);
     for (int a = 0; a <= p; ++a) out[a * (q + 1) + b] = line[a];
   }
 }

@@ -49,7 +49,7 @@ class VekHeightPatches {
     double GetParam(double share) const;
     double GetShare(double param) const;
     double GetSpeed(double share) const;  // of the parameter
-    std::array<Piece, 2> Divide(double share = 0.5) const;
+    std::array<Piece, 2> Divide(double share, int degree) const;
 
    private:
     double GetAngle(double share) const;  // as a share of it
@@ -190,6 +190,7 @@ class VekHeightPatches {
   Poles GetPoles(const std::vector<Piece>* pieces, const Patch& low, const Patch& high) const;  // without the high one
   // Of the control points, above a plane.
   void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
+  void LeaveOutIdleDegrees(int d);
   void TakeFit(VekHeightFit fit);
   void TakeProducts(VekHeightProducts products);
   size_t GetSize() const { return static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1)); }  // of a patch
@@ -228,10 +229,10 @@ class VekHeightPatches {
   bool isFitted_ = false;  // and not made from control points
   bool hasWeights_ = false;
   double noise_ = 0, leastWeight_ = 1;
-  int base_[2] = {}, degree_[2] = {};  // of the surface; of the distance
-  int rows_ = 0;                       // of control points
-  std::vector<double> heights_[3];     // of the control points above the planes of the frame, times their weights
-  std::vector<double> weights_;        // of the control points; empty without them
+  int given_[2] = {}, base_[2] = {}, degree_[2] = {};  // of the surface; that it needs; of the distance
+  int rows_ = 0;                                       // of control points
+  std::vector<double> heights_[3];  // of the control points above the planes of the frame, times their weights
+  std::vector<double> weights_;     // of the control points; empty without them
   // Which patches come near a curved cutting surface; empty for a plane.
   std::vector<char> isNear_;
   double lift_ = 0;

@@ -189,7 +189,7 @@ bool VekHeightPatches::HalvePieces(const std::vector<NearPatch>& near, bool mayB
     std::vector<Piece> pieces;
     for (size_t i = 0; i < pieces_[d].size(); ++i)
       if (isHalved[d][i])
-        for (Piece& half : pieces_[d][i].Divide()) pieces.push_back(std::move(half));
+        for (Piece& half : pieces_[d][i].Divide(0.5, base_[d])) pieces.push_back(std::move(half));
       else
         pieces.push_back(std::move(pieces_[d][i]));
     pieces_[d] = std::move(pieces);

@@ -13,8 +13,10 @@
 #include "VekHeightPatches.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSectionBySigns.h"
 #include "VekSphere.h"
@@ -75,6 +77,26 @@ TEST(SectionHeights, AreTheDistanceFromTheCuttingSurface) {
       for (const auto& [cutter, reach] : curved)
         ExpectTrueDistance(random, *surface, *VekCuttingSurface::Make(*cutter), reach);
     }
+  }
+}
+
+// A converted pipe has degree 5 along its axis, too, where it is straight.
+TEST(SectionHeights, HaveNoHigherDegreeThanTheyNeed) {
+  const TestModel m;
+  RandomSurfaces random(m.factory, 0);
+  const VekMathAxis axis(VekMathPoint(13.1, -41.7, 8.3), VekMathVector(0.8, -0.6, 0), VekMathVector(-0.48, -0.64, 0.6),
+                         VekMathVector(-0.36, -0.48, -0.8));
+  const VekSurface* const pipe = m.factory->CreateCylinder(axis, 7.3, -20, 20, 0, Vek2PI);
+  const VekSurLimits limits = pipe->GetLimits();
+  const VekSurface* const copy =
+      VekMathNurbsBipar(pipe, &limits, pipe->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  const std::pair<VekCuttingSurface, int> cutters[] = {
+      {VekMathPlane(), 1},
+      {*VekCuttingSurface::Make(*m.factory->CreateSphere(axis, 11)), 2},
+      {*VekCuttingSurface::Make(*m.factory->CreateTorus(axis, 11, 0, 1, 5, 0, 1)), 4}};
+  for (const auto& [cutter, degree] : cutters) {
+    EXPECT_EQ(VekHeightPatches(*copy, copy->GetLimits(), cutter, 1e-3).GetDegree(1), degree);
+    ExpectTrueDistance(random, *copy, cutter, 2);
   }
 }
 
