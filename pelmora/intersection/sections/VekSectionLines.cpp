@@ -522,6 +522,15 @@ void VekSectionLines::HideParts() {
   }
 }
 
+// Or misses it by a hair, beside a part with that depth.
+bool VekSectionLines::IsAtCrossing(int root, double depth) const {
+  const Place& end = roots_[static_cast<size_t>(root)].x;
+  return std::ranges::any_of(saddles_, [&](const Place& saddle) {
+    constexpr double kLevel = 0.01;  // of the depth
+    return heights_.KeepsWithin(kLevel * depth, saddle, end);
+  });
+}
+
 // Whether a part of the surface on one side of the plane hardly leaves it: nowhere, in a strip too thin for two lines,
 // or so little that the surface is as level far around it. Typed with fewer decimals, that may not leave it at all.
 bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
@@ -538,15 +547,9 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   constexpr double kAround = 3;  // times as far
   Place ways[kDirections];
   for (int i = 0; i < kDirections; ++i) ways[i] = VekHeightPatches::Turn(along, across, i * VekPI / kDirections);
-  const auto isAtCrossing = [&](int root) {  // or misses it by a hair
-    const Place& end = roots_[static_cast<size_t>(root)].x;
-    return std::ranges::any_of(saddles_, [&](const Place& saddle) {
-      constexpr double kLevel = 0.01;  // of the depth
-      return heights_.KeepsWithin(kLevel * own.depth, saddle, end);
-    });
-  };
   const auto isBesideCrossing = [&](int chord) {
-    return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends, isAtCrossing);
+    return std::ranges::any_of(chords_[static_cast<size_t>(chord)].ends,
+                               [&](int root) { return IsAtCrossing(root, own.depth); });
   };
   // A tip that was typed beside the plane counts as in it: so do the heights around it.
   const double height = heights_.Eval(x), told = own.sign * own.depth,

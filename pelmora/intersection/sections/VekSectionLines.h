@@ -129,6 +129,7 @@ class VekSectionLines {
   void UniteAcrossSeams();
   void HideParts();
   bool IsHidden(int part, const std::vector<int>& chords) const;
+  bool IsAtCrossing(int root, double depth) const;
   bool IsTold(int chord) {
     const Chord& c = chords_[static_cast<size_t>(chord)];
     return !c.isHidden && GetSign(c.parts[0]) != GetSign(c.parts[1]);

@@ -140,7 +140,8 @@ void VekSectionLines::CloseBays() {
     std::vector<Chord*> rest;
     walk(root, false, [&](Chord& chord, int at) {
       rest.push_back(&chord);
-      if (heights_.GetLength(getX(root), getX(at)) > most) rest.clear();
+      if (heights_.GetLength(getX(root), getX(at)) > most || !heights_.KeepsWithin(resolution_, getX(root), getX(at)))
+        rest.clear();
       return !rest.empty();
     });
     for (Chord* const chord : rest) chord->strip = strip;
@@ -167,6 +168,16 @@ void VekSectionLines::CloseBays() {
     if (&findNearest(other) == &mouth && getWay(mouth, other, true, width).Norm() > width &&
         getWay(mouth, other, false, far) * getWay(other, mouth, false, far) < 0)
       mouth.other = &other;
+  }
+  for (const Mouth& mouth : mouths) {  // lines that cross are no shores
+    double depth = 0;
+    std::vector<int> shore = {mouth.root};
+    walk(mouth.root, true, [&](const Chord& chord, int at) {
+      depth = std::max(depth, std::abs(heights_.Eval(*chord.strip)));
+      return shore.push_back(at), true;
+    });
+    if (std::ranges::any_of(shore, [&](int root) { return IsAtCrossing(root, depth); }))
+      walk(mouth.root, true, [](Chord& chord, int) { return chord.strip.reset(), true; });
   }
   for (bool isSound = false; !isSound;) {  // a strip that goes on beyond a mouth is seen as a whole
     isSound = true;

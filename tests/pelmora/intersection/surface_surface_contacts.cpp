@@ -1605,6 +1605,33 @@ TEST(Contacts, GoOnUpToALineWhereTheyWereTyped) {
   }
 }
 
+// The ground between the lines keeps within the resolution for millimetres, and still no line is a rest of the other.
+TEST(Contacts, AreNotSeenBetweenLinesThatCross) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+  struct Case {
+    double width, length;
+    std::function<double(double, double)> getHeight;  // 0 along the middle and another line
+  };
+  for (const Case& c : {Case{4, 24.1326, [](double x, double y) { return 1e-4 * x * (y - 0.01 * x * x); }},
+                        Case{20, 36.8, [](double x, double y) { return 3e-4 * x * (x * x - 6 * x + y * y - 0.06); }}}) {
+    SCOPED_TRACE(c.length);
+    VekNurbsSurface* const ground = MakeSplineSurface(
+        m.factory,
+        [&c](double u, double v) {
+          const double x = 20 * (u - 0.5), y = c.width * (v - 0.5);
+          return VekMathPoint(x, y, c.getHeight(x, y));
+        },
+        20, c.width, 4, 4);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ground, plane, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, c.length, 0.02 * c.length);
+  }
+}
+
 // Both ends of a ring lie on the seam, and so may the place from which it is followed. On a long hose the first steps
 // lead a quarter of the way round.
 TEST(Contacts, OfACorrugatedHoseInATubeAreRings) {
