@@ -333,8 +333,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     }
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
-    if (i > 0 && at.DistanceTo(before) > pair_->resolution) {  // arcs don't leave what is shorter
-      if (TurnsBetween(unknowns[i - 1].data(), last, x, way)) turns.push_back(i);
+    if (i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way)) turns.push_back(i);
+    if (i > 0 && at.DistanceTo(before) > pair_->resolution) {                     // arcs don't leave what is shorter
       isDoubtful |= heights_.IsOnBorder(VekLerp(places[i - 1], places[i], 0.5));  // it may run along one
       for (const int k : {onCutter_, onCutter_ + 1})
         isDoubtful |= pair_->IsOnBorder(k, std::midpoint(x[k], unknowns[i - 1][static_cast<size_t>(k)]));
