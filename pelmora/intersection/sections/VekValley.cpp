@@ -134,7 +134,6 @@ bool VekValley::Begin(Place& x, const Place& near) {
     // A single place is lowest along the floor, too.
     if (round + 1 < kRounds && heights_.GetSteps(x, steepStep, along, across))
       x = MoveAcross(x, across, getMost(across));
-    if (GetHeight(x) < -near_) return false;  // it leads through the plane
     last = heights_.GetLength(before, x);
     if (last <= kStill * resolution_) break;
   }
