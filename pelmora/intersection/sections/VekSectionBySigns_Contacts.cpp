@@ -289,7 +289,6 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed()) return;
   VekValley::Contact contact = valley.Follow(x);
-  const std::vector<Place> followed = contact.places;
   // Where it runs into a known one it ends. A closed one does so to both sides.
   Place met{};
   const auto isMet = [&](const Place& place) {
@@ -348,8 +347,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
                                     (isAt(line.places.front(), last) && isAt(line.places.back(), first)));
   };
   if (cell.isRest && std::ranges::any_of(lines_, isSame)) return;
-  const bool isCutOff = contact.isLine && contact.places != followed;
-  known.contacts.Add(isCutOff ? contact.places : contact.floor, !contact.isLine);
+  known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
   const bool isSlow = !isCut && (isFromTouch ? !isAcross : meetsLine && heights_.IsExact());
   if ((!contact.isLine && hasPassed()) || isSlow) return;
