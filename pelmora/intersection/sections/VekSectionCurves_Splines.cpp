@@ -1,0 +1,133 @@
+// How lines on level ground lead through places that are known by the side of the plane.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurveNode.h"
+#include "VekSectionCurves.h"
+#include "VekSurSurPair.h"
+
+using Place = VekHeightPatches::Place;
+
+void VekSectionCurves::Spline::Bend() {
+  const size_t n = x.size();
+  bends.assign(n, {});
+  if (n < 3) return;
+  // At the ends as beside them.
+  std::vector<double> diagonal(n), upper(n);
+  for (size_t i = 1; i + 1 < n; ++i) {
+    const double h = t[i] - t[i - 1], k = t[i + 1] - t[i];
+    diagonal[i] = 2 * (h + k) + (i == 1 ? h : 0) + (i + 2 == n ? k : 0), upper[i] = k;
+    for (const size_t d : {0, 1}) bends[i][d] = 6 * ((x[i + 1][d] - x[i][d]) / k - (x[i][d] - x[i - 1][d]) / h);
+    if (i == 1) continue;
+    const double factor = h / diagonal[i - 1];
+    diagonal[i] -= factor * upper[i - 1];
+    for (const size_t d : {0, 1}) bends[i][d] -= factor * bends[i - 1][d];
+  }
+  for (size_t i = n - 2; i > 0; --i)
+    for (const size_t d : {0, 1})
+      bends[i][d] = (bends[i][d] - (i + 2 < n ? upper[i] * bends[i + 1][d] : 0)) / diagonal[i];
+  bends[0] = bends[1], bends[n - 1] = bends[n - 2];
+}
+
+void VekSectionCurves::Spline::Eval(double s, Place jet[3]) const {
+  const auto next = std::upper_bound(t.begin() + 1, t.end() - 1, s);
+  const size_t i = static_cast<size_t>(next - t.begin());
+  const double h = t[i] - t[i - 1], a = (t[i] - s) / h, b = 1 - a;
+  for (const size_t d : {0, 1}) {
+    const double p = x[i - 1][d], q = x[i][d], m = bends[i - 1][d], n = bends[i][d];
+    jet[0][d] = a * p + b * q + ((a * a * a - a) * m + (b * b * b - b) * n) * h * h / 6;
+    jet[1][d] = (q - p) / h + ((1 - 3 * a * a) * m + (3 * b * b - 1) * n) * h / 6;
+    jet[2][d] = a * m + b * n;
+  }
+}
+
+VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
+  Place jet[3];
+  spline.Eval(t - spline.start, jet);
+  double first[2], second[2];
+  jet[0] = heights_.KeepInside(jet[0]);
+  for (const int d : {0, 1}) first[d] = jet[1][static_cast<size_t>(d)], second[d] = jet[2][static_cast<size_t>(d)];
+  VekCurveNode node;
+  node.param = t;
+  const VekSurParam at = surface_.CreateParam(jet[0][0], jet[0][1]);
+  VekMathVector u, v, uu, uv, vv;
+  surface_.EvalFirstDeriv(at, u, v), surface_.EvalSecondDeriv(at, uu, uv, vv);
+  const VekCutterMap::Motion motion{surface_.EvalPoint(at), u * first[0] + v * first[1],
+                                    uu * (first[0] * first[0]) + uv * (2 * first[0] * first[1]) +
+                                        vv * (first[1] * first[1]) + u * second[0] + v * second[1]};
+  const double s = t - spline.start;
+  const size_t next = static_cast<size_t>(std::ranges::lower_bound(spline.t, s) - spline.t.begin());
+  const VekCutterMap::Jet on = limits_.IsInPole(motion.at)
+                                   ? limits_.GetMap().DeriveInPole(motion, 2 * s < spline.t.back())
+                                   : limits_.GetMap().Derive(motion);
+  const Place onCutter = limits_.Unroll(on.at, spline.onCutter[std::min(next, spline.onCutter.size() - 1)]);
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    node.x[onSurface_ + d] = jet[0][k], node.first[onSurface_ + d] = first[d], node.second[onSurface_ + d] = second[d];
+    node.x[onCutter_ + d] = onCutter[k], node.first[onCutter_ + d] = on.way[k], node.second[onCutter_ + d] = on.bend[k];
+  }
+  return node;
+}
+
+// A spline that keeps to the plane, or along a contact.
+VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places, bool isContact,
+                                               const Place& onCutter) const {
+  Spline spline;
+  std::vector<Place> stops = places;
+  constexpr int kMostRounds = 30;  // beside the tip of a long line it takes many
+  for (int round = 0;; ++round) {
+    spline.t = {0}, spline.x = {heights_.GetParams(stops[0])};
+    for (size_t i = 1; i < stops.size();) {
+      const double next = spline.t.back() + heights_.GetLength(stops[i - 1], stops[i]);
+      if (next > spline.t.back())
+        spline.t.push_back(next), spline.x.push_back(heights_.GetParams(stops[i])), ++i;
+      else
+        stops.erase(stops.begin() + static_cast<long>(i));
+    }
+    spline.Bend();
+    if (isContact || round == kMostRounds) break;
+    std::vector<Place> finer = {stops[0]};
+    for (size_t i = 1; i < stops.size(); ++i) {
+      const double from = spline.t[i - 1], to = spline.t[i];
+      // A typed side that counts as level is a little off itself.
+      const double own = heights_.Eval(stops[i - 1]), next = heights_.Eval(stops[i]);
+      double off = 0;
+      for (const double s : {0.2, 0.5, 0.8}) {
+        Place jet[3];
+        spline.Eval(std::lerp(from, to, s), jet);
+        const Place x = heights_.FindPlace(heights_.KeepInside(jet[0]));
+        off = std::max(off, std::abs(heights_.Eval(x) - std::lerp(own, next, s)));
+      }
+      // It falls with the fourth power of the length.
+      const Place &a = stops[i - 1], &b = stops[i];
+      const int parts = static_cast<int>(std::ceil(std::min(std::sqrt(std::sqrt(off / heights_.GetHair())), 3.)));
+      for (int k = 1; k < parts; ++k) {
+        Place x = VekLerp(a, b, static_cast<double>(k) / parts);
+        if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from))) finer.push_back(x);
+      }
+      finer.push_back(stops[i]);
+    }
+    if (finer.size() == stops.size()) break;
+    stops = std::move(finer);
+  }
+  spline.onCutter = limits_.GetParams(stops, onCutter);
+  return spline;
+}
+
+// With places between those of a contact.
+std::vector<Place> VekSectionCurves::Refine(const std::vector<Place>& places) const {
+  constexpr int kSteps = 8;
+  const Spline spline = Fit(places, true, limits_.GetParams(places)[0]);
+  std::vector<Place> finer = {places[0]};
+  for (size_t i = 1; i < spline.t.size(); ++i) {
+    for (int k = 1; k < kSteps; ++k) {
+      Place jet[3];
+      spline.Eval(std::lerp(spline.t[i - 1], spline.t[i], static_cast<double>(k) / kSteps), jet);
+      finer.push_back(heights_.FindPlace(jet[0]));
+    }
+    finer.push_back(heights_.FindPlace(spline.x[i]));
+  }
+  finer.back() = places.back();
+  return finer;
+}
