@@ -34,7 +34,7 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
       creases_{&section.GetCreases(0), &section.GetCreases(1)},
       limits_(*pair, cutter, heights_) {
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;  // it may miss ground that was typed
-  const double most = isFlat ? pair->resolution : heights_.GetHair();
+  const double most = isFlat ? pair->resolution : std::max(heights_.GetHair(), heights_.GetTyped());
   isLost_ = std::ranges::any_of(section.GetLines(), [&](const VekSectionBySigns::Line& line) {
     return line.kind == VekSectionBySigns::Crossing &&
            std::ranges::any_of(line.places, [&](const Place& x) { return std::abs(heights_.Eval(x)) > most; });

@@ -528,6 +528,32 @@ TEST(CurvedSections, PassApproximatedSurfacesAsExactOnes) {
   }
 }
 
+// Lines of a typed seat are off the plug by what typing has moved.
+TEST(CurvedSections, OfTypedSeatsAreAsLongAsOfExactOnes) {
+  const TestModel m;
+  VekMathSetOfPoints corners(4);
+  corners[0] = {20, 0, -20}, corners[1] = {20, 0, 0}, corners[2] = {40, 0, 20}, corners[3] = {50, 0, 20};
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30}), 0, corners, nullptr);
+  const VekSurface* const seat =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* const plug = m.factory->CreateCone(VekMathAxis({0.05, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 20,
+                                                       VekPI / 4, 0, Vek2PI, -10, 40);
+  const VekSurLimits limits = seat->GetLimits();
+  VekNurbsSurface* const typed =
+      VekMathNurbsBipar(seat, &limits, seat->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  VekNurbsBiparData data = typed->GetDefinition();
+  for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
+  typed->SetDefinition(data);
+  double lengths[2] = {};
+  for (const int k : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, k == 0 ? seat : typed, plug, VekSkillRunNow));
+    while (op->NextCurve())
+      lengths[k] += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+  }
+  EXPECT_NEAR(lengths[1], lengths[0], 0.005 * lengths[0]);
+}
+
 // A ball in a groove of its radius touches it along an arc, which ends in a pole of the ball. There a wall begins that
 // goes on along the axis of the ball.
 TEST(CurvedSections, EndInAPoleBesideAWallAlongTheAxis) {
