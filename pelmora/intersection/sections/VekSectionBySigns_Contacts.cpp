@@ -226,11 +226,10 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
       KnownLine own{places, false, {}};
       for (const Place& x : places) own.points.push_back(heights_.EvalPoint(x));
       const Foot onFloor = FindFoot(heights_, own, foot.x);  // that is known better than where both part
-      const bool isPast = onFloor.chord + 2 == places.size() && onFloor.share == 1;
-      if (!isPast) foot.x = onFloor.x;
+      if (onFloor.chord + 2 != places.size() || onFloor.share != 1) foot.x = onFloor.x;
       const Place corner{std::round(foot.x[0]), std::round(foot.x[1])};  // there it may turn
-      const bool isThere = (isPast || heights_.GetLength(foot.x, corner) <= heights_.GetNarrow()) &&
-                           findChain(corner).distance <= resolution_ && IsNothingBetween(foot.x, corner);
+      const bool isThere =
+          heights_.GetLength(foot.x, corner) <= resolution_ && findChain(corner).distance <= resolution_;
       end = isThere ? corner : foot.x;
       // Between its places a chain is only a guess, which may lie past a crease.
       const auto isOnPlane = [&](double share) {

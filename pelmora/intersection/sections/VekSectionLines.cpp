@@ -53,7 +53,8 @@ void VekSectionLines::Unite(int a, int b) {
 
 void VekSectionLines::Sample(int part, const Place& x, double height) {
   Part& p = parts_[static_cast<size_t>(Find(part))];
-  if (std::abs(height) > p.depth) p.depth = std::abs(height), p.deepest = x;
+  // Beside a typed side that counts as level, the ground itself may lie on the other side of the plane.
+  if (p.sign * height > p.depth) p.depth = p.sign * height, p.deepest = x;
 }
 
 int VekSectionLines::AddRoot(const Place& x, int node) {
@@ -155,9 +156,7 @@ const VekSectionLines::Side& VekSectionLines::GetSide(int fixed, int line, int p
   for (const bool isEnd : {false, true}) {  // a part may be deepest in a corner
     const Place x = VekHeightPatches::OnLine(fixed, line, piece + isEnd);
     const int part = isEnd ? at->second.parts.back() : at->second.parts.front();
-    if (IsSeen(part)) continue;
-    // Beside a typed side that counts as level, the ground itself may lie on the other side of the plane.
-    if (const double height = heights_.Eval(x); height * GetSign(part) > 0) Sample(part, x, height);
+    if (!IsSeen(part)) Sample(part, x, heights_.Eval(x));
   }
   return at->second;
 }
@@ -334,8 +333,7 @@ void VekSectionLines::SampleBesideSides(const Cell& cell) {
       x[a] = 0.5 * ((i == 0 ? cell.low[a] : getEnd(i - 1)) + (i == side.roots.size() ? cell.high[a] : getEnd(i)));
       constexpr double kInside = 0.3;
       const Place inside = VekLerp(x, middle, kInside);
-      const double height = heights_.Eval(inside);
-      if (height * GetSign(side.parts[i]) > 0) Sample(side.parts[i], inside, height);
+      Sample(side.parts[i], inside, heights_.Eval(inside));
     }
   }
 }
@@ -401,8 +399,7 @@ void VekSectionLines::AddChord(const Trace& trace, const Cell& cell, const doubl
   const Place& top = places[places.size() / 2];
   const Place x{0.5 * top[0] + 0.25 * (start.x[0] + end.x[0]), 0.5 * top[1] + 0.25 * (start.x[1] + end.x[1])};
   const double height = heights_.Eval(x);
-  for (const int part : {right, left})
-    if (height * GetSign(part) > 0) Sample(part, x, height);
+  for (const int part : {right, left}) Sample(part, x, height);
 }
 
 // Adds what lies between two places of a line, for each value of a parameter.
@@ -503,7 +500,8 @@ void VekSectionLines::HideParts() {
     const int part = sorted[k].second;
     if (Find(part) != part || !IsHidden(part, small[part])) continue;
     Part& own = parts_[static_cast<size_t>(part)];
-    if (!own.isBesideLevel) dips_.insert(dips_.begin(), own.deepest);  // the floor is known best where it is deep
+    // The floor is known best where it is deep.
+    if (!own.isBesideLevel && own.depth > 0) dips_.insert(dips_.begin(), own.deepest);
     own.sign = -own.sign;
     std::vector<int> chords = std::move(small[part]);
     for (const int chord : std::vector<int>(chords))

@@ -144,13 +144,19 @@ bool VekValley::Begin(Place& x, const Place& near) {
     if (!std::isnan(rise)) most = std::max(most, side_ * rise), least = std::min(least, side_ * rise);
   constexpr double kDown = 0.5;
   if (!(most > 0) || least < -kDown * most) return false;  // it goes on down
+  // An edge beside it rises to one hand only, which says nothing about the floor.
+  double both = 0;
+  for (int i = 0; i < kDirections; ++i) {
+    const double rise = side_ * rises[i], other = side_ * rises[(i + kDirections / 2) % kDirections];
+    if (!std::isnan(rise)) both = std::max(both, std::isnan(other) ? rise : std::min(rise, other));
+  }
   ways_.clear();
   heights_.GetSteps(x, {1, 0}, along, across);
   std::vector<Place> alongBorder;  // or just towards it
   for (int i = 0; i < kDirections; ++i) {
     const double rise = side_ * rises[i], before = side_ * rises[(i + kDirections - 1) % kDirections],
                  after = side_ * rises[(i + 1) % kDirections];
-    if (!(rise <= kLow * most) || before < rise || after <= rise) continue;
+    if (!(rise <= kLow * both) || before < rise || after <= rise) continue;
     const Place way = VekHeightPatches::Turn(along, across, i * Vek2PI / kDirections);
     (std::isnan(before + after) || !IsInside(heights_.GoOn(x, way, reach_)) ? alongBorder : ways_).push_back(way);
   }
