@@ -503,22 +503,27 @@ void VekSectionBySigns::CleanTouches() {
       return near.distance <= heights_.GetNarrow() || keepsNear(x, near.x);
     }) || (GetWayToGround(x, &foot) < HUGE_VAL && keepsNear(x, foot));
   };
+  std::vector<Place> borders;  // the other side of a seam, and a pole with any longitude
+  VekPlacesInSpace onBorders;
+  for (const size_t d : {0, 1})
+    for (const double end : {0., end_[d]})
+      for (double at = 0.5; at < end_[1 - d]; ++at) {
+        borders.push_back(VekHeightPatches::OnLine(static_cast<int>(d), end, at));
+        onBorders.Add(heights_.EvalPoint(borders.back()));
+      }
   for (Line& touch : touches) {
     const Place x = touch.places[0];
     const VekMathPoint place = heights_.EvalPoint(x);
     bool isDouble = isKnown(x);
     ends.VisitNear(place, heights_.GetNarrow(),
                    [&](size_t i) { isDouble = isDouble || place.DistanceTo(known[i]) <= heights_.GetNarrow(); });
-    for (const size_t d : {0, 1}) {  // the other side of a seam, and a pole with any longitude
-      std::vector<Place> twins;
+    const auto isTwin = [&](const Place& twin) { return heights_.GetLength(x, twin) <= resolution_ && isKnown(twin); };
+    for (const size_t d : {0, 1})
       for (const double end : {0., end_[d]}) {
-        twins.push_back(x), twins.back()[d] = end;
-        for (double at = 0.5; at < end_[1 - d]; ++at) twins.push_back(twins.back()), twins.back()[1 - d] = at;
+        Place twin = x;
+        twin[d] = end, isDouble = isDouble || isTwin(twin);
       }
-      isDouble = isDouble || std::ranges::any_of(twins, [&](const Place& twin) {
-                   return heights_.GetLength(x, twin) <= resolution_ && isKnown(twin);
-                 });
-    }
+    onBorders.VisitNear(place, resolution_, [&](size_t i) { isDouble = isDouble || isTwin(borders[i]); });
     if (isDouble) continue;
     lines.Add(touch.places), addEnd(x), lines_.push_back(std::move(touch));
   }
