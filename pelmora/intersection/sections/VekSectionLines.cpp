@@ -500,8 +500,7 @@ void VekSectionLines::HideParts() {
     const int part = sorted[k].second;
     if (Find(part) != part || !IsHidden(part, small[part])) continue;
     Part& own = parts_[static_cast<size_t>(part)];
-    // The floor is known best where it is deep.
-    if (!own.isBesideLevel && own.depth > 0) dips_.insert(dips_.begin(), own.deepest);
+    if (!own.isBesideLevel && own.depth > 0) dips_.push_back(own.deepest);
     own.sign = -own.sign;
     std::vector<int> chords = std::move(small[part]);
     for (const int chord : std::vector<int>(chords))
