@@ -45,10 +45,13 @@ static VekSurLimits KeepOffLeaps(const VekSurface& surface, const VekSurLimits& 
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   bool isMoved = false;
-  const VekSurParam end = surface.CreateParam(high[0], high[1]);
-  const double inPatch[] = {end.GetLocalU(), end.GetLocalV()};
+  const VekSurParam start = surface.CreateParam(low[0], low[1]), end = surface.CreateParam(high[0], high[1]);
+  const bool isAtKnot[] = {end.GetLocalU() == 0 && end.GetPatchU() > start.GetPatchU(),
+                           end.GetLocalV() == 0 && end.GetPatchV() > start.GetPatchV()};
   for (const int k : {0, 1}) {
-    if (inPatch[k] == 0 && high[k] != 0) high[k] = std::nextafter(high[k], low[k]), isMoved = true;
+    constexpr double kBefore = 1e-15;  // of the width: next to 0 there are far smaller numbers
+    if (isAtKnot[k])
+      high[k] = std::min(std::nextafter(high[k], low[k]), std::lerp(high[k], low[k], kBefore)), isMoved = true;
     for (const double leap : VekFindLeaps(surface, k)) {
       const double near = VekGetWidthOfLeap(surface, k), beside = kBesideLeap * near;
       if (std::fabs(low[k] - leap) <= near) low[k] = leap + beside, isMoved = true;

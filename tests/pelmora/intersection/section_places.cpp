@@ -570,13 +570,16 @@ TEST(SectionPlaces, CurvesEndOnThisSideOfACrease) {
     poles(i, 0) = VekMathPoint(x[i][0], 0, 2), poles(i, 1) = VekMathPoint(x[i][1], 50, heights[i]);
     poles(i, 2) = VekMathPoint(0, 100, 2);
   }
-  VekSurface* const sail =
-      m.factory->CreateNurbsSurface(MakeKnots(4, {0, 10, 20, 30}), MakeKnots(1, {0, 10, 20}), 0, poles, nullptr);
-  sail->SetLimits(VekSurLimits(0, 0, 30, 10, sail->GetParamReference()));
-  const Told told = Cut(m, sail, VekMathPlane(VekMathPoint(0, 0, 2.5), VekMathVector(0, 0, 1)));
-  EXPECT_EQ(told.curves, 1);
-  EXPECT_LE(told.gap, 0.1);
-  EXPECT_NEAR(told.length, 130.7025, 1e-3);
+  for (const double crease : {10., 0.}) {
+    SCOPED_TRACE(crease);
+    VekSurface* const sail = m.factory->CreateNurbsSurface(
+        MakeKnots(4, {0, 10, 20, 30}), MakeKnots(1, {crease - 10, crease, crease + 10}), 0, poles, nullptr);
+    sail->SetLimits(VekSurLimits(0, crease - 10, 30, crease, sail->GetParamReference()));
+    const Told told = Cut(m, sail, VekMathPlane(VekMathPoint(0, 0, 2.5), VekMathVector(0, 0, 1)));
+    EXPECT_EQ(told.curves, 1);
+    EXPECT_LE(told.gap, 0.1);
+    EXPECT_NEAR(told.length, 130.7025, 1e-3);
+  }
 }
 
 // A plane that touches a winding soffit holds one of its rulings, and crosses it along another line. Beside the place
