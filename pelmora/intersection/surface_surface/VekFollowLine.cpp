@@ -6,7 +6,6 @@
 
 #include "VekCurveNode.h"
 #include "VekFormulaBreaks.h"
-#include "VekNurbsSurface.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
@@ -119,28 +118,6 @@ void Line::Extend(double end, Nodes& nodes) const {
   ExtendOverSurface(end, nodes);
 }
 
-// Only those of the patches on the way, as there may be many other lines on the surface.
-std::vector<double> FindKnots(const VekSurface& surface, int k, const VekMathInterval& range) {
-  if (!surface.IsATypeOf(VekNurbsSurface::kType))
-    return VekFindFormulaBreaks(surface, k, range.GetMin(), range.GetMax());
-  const VekSurLimits limits = surface.GetLimits();
-  const VekSurParam start = limits.GetLow();
-  const auto getPatch = [&](double at) {
-    double x[2];
-    start.GetParams(x[0], x[1]), x[k] = at;
-    const VekSurParam param = surface.CreateParam(x[0], x[1]);
-    return k == 0 ? param.GetPatchU() : param.GetPatchV();
-  };
-  std::vector<double> knots;
-  for (int i = getPatch(range.GetMin()) + 1, last = getPatch(range.GetMax()); i <= last; ++i) {
-    double low[2], high[2];
-    surface.GetPatchLimits(k == 0 ? i : start.GetPatchU(), k == 0 ? start.GetPatchV() : i)
-        .GetExtremities(low[0], low[1], high[0], high[1]);
-    knots.push_back(low[k]);
-  }
-  return knots;
-}
-
 }  // namespace
 
 std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSurSurPair>& pair, int k,
@@ -149,7 +126,7 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
   constexpr int kToFindGaps = 32, kWithoutGaps = 2;
   const bool isSmooth = part && pair->surface[k / 2]->GetContinuityAcrossPatches() > 0;
   Line line(*pair, k, part ? *part : pair->domain, apart, isSmooth ? kWithoutGaps : kToFindGaps);
-  if (isSmooth) line.stops = FindKnots(*pair->surface[k / 2], (k ^ 1) % 2, range);
+  if (isSmooth) line.stops = VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax());
   Nodes nodes(1);
   if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "VekCrvLimits.h"
+#include "VekFindLinesNear.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
@@ -80,8 +81,9 @@ const VekCurve* VekGetProfile(const VekSurface& surface) {
 }
 
 std::vector<double> VekFindFormulaBreaks(const VekSurface& surface, int k, double low, double high) {
+  const double lows[2] = {k == 0 ? low : 0, k == 0 ? 0 : low}, highs[2] = {k == 0 ? high : 0, k == 0 ? 0 : high};
   std::vector<VekSurLine> lines;
-  surface.FindLines(lines);
+  VekFindLinesNear(surface, lows, highs, lines);
   std::vector<double> breaks;
   for (const VekSurLine& line : lines) {
     const double own = k == 0 ? line.a : line.b, other = k == 0 ? line.b : line.a;
