@@ -14,6 +14,7 @@
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
+#include "VekQuinticMiddle.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -43,12 +44,6 @@ VekBlendMotion Difference(const VekBlendMotion& a, const VekBlendMotion& b) {
 template <class T>
 T Control(const T& value, const T& first, const T& second, double a, double b) {
   return value + first * ((a + b) / 5) + second * (a * b / 20);
-}
-
-// The value in the middle of two nodes, h apart.
-template <class T>
-T Middle(const T& f0, const T& d0, const T& s0, const T& f1, const T& d1, const T& s1, double h) {
-  return (f0 + f1) * 0.5 + (d0 - d1) * (5 * h / 32) + (s0 + s1) * (h * h / 64);
 }
 
 }  // namespace
@@ -155,13 +150,15 @@ bool VekConicalFilletConnect::AddNodes(const VekBlendArc& rows, const VekBlendLa
   const double h = to.t - from.t;
   Node middle;
   if (!EvalNode(rows, layout, from.t + 0.5 * h, middle)) return false;
-  const VekMathVector pole =
-      Middle(from.pole.value, from.pole.first, from.pole.second, to.pole.value, to.pole.first, to.pole.second, h);
-  const double weight = Middle(from.weight.c[0], from.weight.c[kFirst], 2 * from.weight.c[kSecond], to.weight.c[0],
-                               to.weight.c[kFirst], 2 * to.weight.c[kSecond], h);
-  const VekMathVector right = middle.pole.value / middle.weight.c[0];
+  const VekQuinticMiddle pole(h, from.pole.value, from.pole.first, from.pole.second, to.pole.value, to.pole.first,
+                              to.pole.second);
+  const VekQuinticMiddle weight(h, from.weight.c[0], from.weight.c[kFirst], 2 * from.weight.c[kSecond], to.weight.c[0],
+                                to.weight.c[kFirst], 2 * to.weight.c[kSecond]);
+  const VekMathVector right = middle.pole.value / middle.weight.c[0],
+                      turn = pole.slope - middle.pole.first - right * (weight.slope - middle.weight.c[kFirst]);
+  const double stray = VekGetStray(h, (pole.value / weight.value - right).Norm(), turn.Norm() / weight.value);
   const double reach = std::min((right - middle.contacts[0].value).Norm(), (right - middle.contacts[1].value).Norm());
-  if (depth < kMaxDepth && (pole / weight - right).Norm() > std::max(kAngle * reach, least))
+  if (depth < kMaxDepth && stray > std::max(kAngle * reach, least))
     return AddNodes(rows, layout, middle, depth + 1, nodes) && AddNodes(rows, layout, to, depth + 1, nodes);
   nodes.push_back(to);
   return true;

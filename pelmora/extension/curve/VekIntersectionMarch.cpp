@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekGetLeastStep.h"
 #include "VekMathInterruption.h"
 #include "VekMathPoint.h"
 #include "VekMathSmallLinear.h"
@@ -86,12 +87,20 @@ bool VekIntersectionMarch::Derive(Node& node, const double along[3], double spee
 
 // How far apart the two splines are between neighbouring nodes.
 double VekIntersectionMarch::MeasureGap(const Node& a, const Node& b) const {
-  double middle[4];
   const double h = b.param - a.param;
-  for (int k = 0; k < 4; ++k) middle[k] = VekQuinticMiddle(h, a.uv[k], a.d1[k], a.d2[k], b.uv[k], b.d1[k], b.d2[k]);
-  return surfaces[0]
-      ->EvalPoint(surfaces[0]->CreateParam(middle[0], middle[1]))
-      .DistanceTo(surfaces[1]->EvalPoint(surfaces[1]->CreateParam(middle[2], middle[3])));
+  VekMathPoint at[2];
+  VekMathVector slopes[2];
+  for (int side = 0; side < 2; ++side) {
+    const auto getMiddle = [&](int k) {
+      return VekQuinticMiddle(h, a.uv[k], a.d1[k], a.d2[k], b.uv[k], b.d1[k], b.d2[k]);
+    };
+    const auto u = getMiddle(2 * side), v = getMiddle(2 * side + 1);
+    const VekSurParam param = surfaces[side]->CreateParam(u.value, v.value);
+    VekMathVector su, sv;
+    surfaces[side]->EvalFirstDeriv(param, su, sv);
+    at[side] = surfaces[side]->EvalPoint(param), slopes[side] = su * u.slope + sv * v.slope;
+  }
+  return VekGetStray(h, at[0].DistanceTo(at[1]), (slopes[0] - slopes[1]).Norm());
 }
 
 std::vector<VekIntersectionMarch::Node> VekIntersectionMarch::Run(const Node& start, double sign, double length) const {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekFindFoot.h"
+#include "VekGetLeastStep.h"
 #include "VekMathInterruption.h"
 #include "VekMathVector.h"
 #include "VekPSpline.h"
@@ -90,15 +91,19 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
     Node node;
     if (isGood) {
       node.param = origin + (t + step - start) * rate;
-      double between[2];
+      const double h = node.param - last.param;
+      double between[2], turn[2];
       for (int k = 0; k < 2; ++k) {
         node.uv[k] = next.uv[k], node.d1[k] = next.d1[k] / rate, node.d2[k] = next.d2[k] / (rate * rate);
-        between[k] = VekQuinticMiddle(node.param - last.param, last.uv[k], last.d1[k], last.d2[k], node.uv[k],
-                                      node.d1[k], node.d2[k]);
+        const VekQuinticMiddle arc(h, last.uv[k], last.d1[k], last.d2[k], node.uv[k], node.d1[k], node.d2[k]);
+        between[k] = arc.value, turn[k] = arc.slope - middle.d1[k] / rate;
       }
-      isGood =
-          surface.EvalPoint(surface.CreateParam(between[0], between[1]))
-              .DistanceTo(surface.EvalPoint(surface.CreateParam(middle.uv[0], middle.uv[1]))) <= tolerance + beside / 2;
+      const VekSurParam at = surface.CreateParam(middle.uv[0], middle.uv[1]);
+      VekMathVector u, v;
+      surface.EvalFirstDeriv(at, u, v);
+      const double away =
+          surface.EvalPoint(at).DistanceTo(surface.EvalPoint(surface.CreateParam(between[0], between[1])));
+      isGood = VekGetStray(h, away, (u * turn[0] + v * turn[1]).Norm()) <= tolerance + beside / 2;
     }
     if (isGood) {
       nodes.push_back(node);

@@ -4,6 +4,7 @@
 
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekQuinticMiddle.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekSurfaceTangentFrame.h"
@@ -38,9 +39,10 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
     const double h = b.param - a.param;
     VekCurveNode middle, node;
     middle.param = 0.5 * (a.param + b.param);
-    for (int k = 0; k < 4; ++k)
-      middle.x[k] =
-          0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.first[k] - b.first[k]) + h * h / 64 * (a.second[k] + b.second[k]);
+    for (int k = 0; k < 4; ++k) {
+      const VekQuinticMiddle arc(h, a.x[k], a.first[k], a.second[k], b.x[k], b.first[k], b.second[k]);
+      middle.x[k] = arc.value, middle.first[k] = arc.slope;
+    }
     // Beside a pole an arc may swing so far out that nothing is found from there.
     const auto findMiddle = [&] {
       VekCurveNode between = middle;
@@ -48,12 +50,15 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
       return find(middle, node) || find(between, node);
     };
     // Where a surface leaps there is a gap between neighbouring numbers.
-    double away[4], error = 0;
+    double away[4], turn[4], error = 0;
     if (middle.param != a.param && middle.param != b.param && findMiddle()) {
-      for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
-      error = pair.ComputeLength(away) / pair.resolution;
+      for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k], turn[k] = node.first[k] - middle.first[k];
+      error = VekGetStray(h, pair.ComputeLength(away), pair.ComputeLength(turn)) / pair.resolution;
     }
-    if (error <= tolerance || pair.EvalPoint(0, a.x).DistanceTo(pair.EvalPoint(0, b.x)) <= least)
+    const auto isNear = [&](const VekCurveNode& end) {
+      return pair.EvalPoint(0, end.x).DistanceTo(pair.EvalPoint(0, node.x)) <= least;
+    };
+    if (error <= tolerance || (isNear(a) && isNear(b)))
       ++i;
     else
       nodes.insert(nodes.begin() + static_cast<long>(i) + 1, node);

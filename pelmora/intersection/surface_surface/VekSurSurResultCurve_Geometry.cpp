@@ -22,6 +22,7 @@
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekQuinticMiddle.h"
 #include "VekSplineCurve.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurSurPair.h"
@@ -390,14 +391,14 @@ static VekCurve* CreateSplineInSpace(const VekSurSurPair& pair, const std::uniqu
     Node middle;
     middle.t = 0.5 * (a.t + b.t);
     for (int k = 0; k < 4; ++k) {
-      middle.x[k] = 0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.d[k] - b.d[k]) + h * h / 64 * (a.dd[k] + b.dd[k]);
-      middle.d[k] = 15 / (8 * h) * (b.x[k] - a.x[k]) - 7. / 16 * (a.d[k] + b.d[k]) + h / 32 * (b.dd[k] - a.dd[k]);
+      const VekQuinticMiddle arc(h, a.x[k], a.d[k], a.dd[k], b.x[k], b.d[k], b.dd[k]);
+      middle.x[k] = arc.value, middle.d[k] = arc.slope;
       middle.dd[k] = 1.5 / h * (b.d[k] - a.d[k]) - 0.25 * (a.dd[k] + b.dd[k]);
     }
     lift(middle);
-    const VekMathVector away = 0.5 * (a.point + b.point) + 5 * h / 32 * (a.first - b.first) +
-                               h * h / 64 * (a.second + b.second) - middle.point;
-    if (!(away.Norm() > kTolerance * pair.resolution) || !((b.point - a.point).Norm() > pair.resolution))
+    const VekQuinticMiddle arc(h, a.point, a.first, a.second, b.point, b.first, b.second);
+    const double stray = VekGetStray(h, (arc.value - middle.point).Norm(), (arc.slope - middle.first).Norm());
+    if (!(stray > kTolerance * pair.resolution) || !((b.point - a.point).Norm() > pair.resolution))
       ++i;
     else
       nodes.insert(nodes.begin() + static_cast<long>(i) + 1, middle);

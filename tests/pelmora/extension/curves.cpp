@@ -25,6 +25,7 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathQuinticX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -514,6 +515,32 @@ TEST(ExtrapolCurve, AnIntersectionFollowsEachOfManyWaves) {
     length += next.DistanceTo(last), last = next;
   }
   EXPECT_GT(length, 0.99 * kWanted);
+}
+
+// An arc that leads over a whole wave meets it in the middle, too.
+TEST(ExtrapolCurve, AnIntersectionKeepsToBothSidesOfAWave) {
+  const Scene scene;
+  constexpr double kLength = 40, kHeight = 1, kSlope = Vek2PI * kHeight / kLength, kTolerance = 1e-3;
+  const auto wave = [](double u, double v) { return VekMathPoint(kLength * u, v, kHeight * std::sin(Vek2PI * u)); };
+  const VekMathPlane across(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekIntersectionMarch march{
+      {MakeSplineSurface(scene.factory, wave, kLength, 1), scene.factory->CreatePlane(across)}, kTolerance};
+  VekIntersectionMarch::Node last{0, {}, {1, 0, 1, kSlope}, {}};
+  for (const VekIntersectionMarch::Node& node : march.Run(last, 1, kLength / std::hypot(1, kSlope))) {
+    for (const double share : {0.3, 0.7}) {
+      double at[4];
+      const double h = node.param - last.param;
+      for (int k = 0; k < 4; ++k)
+        at[k] =
+            VekMathQuinticX(last.uv[k], last.d1[k], last.d2[k], node.uv[k], node.d1[k], node.d2[k], h).Eval(share * h);
+      EXPECT_LE(march.surfaces[0]
+                    ->EvalPoint(march.surfaces[0]->CreateParam(at[0], at[1]))
+                    .DistanceTo(march.surfaces[1]->EvalPoint(march.surfaces[1]->CreateParam(at[2], at[3]))),
+                2 * kTolerance);
+    }
+    last = node;
+  }
+  EXPECT_GT(last.uv[0], 0.9 * kLength);
 }
 
 // The borders of two wavy sheets are the same, but for one wave that is higher on one of them.

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -604,18 +605,34 @@ TEST(SectionPlaces, RulingsInTangentPlanesAreWhole) {
   }
 }
 
-// The border of a sheet of degree 4 lies in the plane. Arcs that lead over a knot may leave it to both sides alike, and
-// meet it in their middle.
-TEST(SectionPlaces, BordersInThePlaneKeepToItOverAllKnots) {
-  const TestModel m;
-  VekMathGridOfPoints poles(2, 12);
-  for (int i = 0; i < 2; ++i)
-    for (int j = 0; j < 12; ++j) poles(i, j) = VekMathPoint(100 * i, 200 * j, j % 3 == 0 ? 60 : 0);
-  VekSurface* const sheet = m.factory->CreateNurbsSurface(
-      MakeKnots(1, {0, 100}), MakeKnots(4, {0, 200, 400, 600, 800, 1000, 1200, 1400, 1600}), 0, poles, nullptr);
-  const Told told = Cut(m, sheet, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
-  EXPECT_EQ(told.curves, 1);
-  EXPECT_LE(told.gap, 1e-3);
+// Borders lie in the plane. Arcs may leave them to both sides alike, and meet them in the middle: over a knot, or on a
+// wave between two of them. The last border comes back to where it was.
+TEST(SectionPlaces, BordersInThePlaneKeepToItAllAlong) {
+  struct Border {
+    VekKnotVector knots;
+    std::vector<VekMathVector> places;
+  };
+  Border shelf{MakeKnots(4, {0, 200, 400, 600, 800, 1000, 1200, 1400, 1600}), {}},
+      wave{MakeKnots(7, {0, 20, 40, 60, 80}, {6, 6, 6}), {{0, 0, 0}}},
+      stem{MakeKnots(2, {0, 10, 20, 30, 40, 50, 60}), {}};
+  for (const double z : {30, 6, 0, 6, 30, 60, 90, 120}) stem.places.emplace_back(0, 0, z);
+  for (int j = 0; j < 12; ++j) shelf.places.emplace_back(0, 200 * j, j % 3 == 0 ? 60 : 0);
+  for (const double start : {0, 20, 40, 60})
+    for (const auto& [y, z] : {std::pair{1, 1}, {2, 3}, {9, 6}, {11, -6}, {18, -3}, {19, -1}})
+      wave.places.emplace_back(0, start + y, z);
+  wave.places.emplace_back(0, 80, 0);
+  for (const Border& border : {shelf, wave, stem}) {
+    const TestModel m;
+    const int n = static_cast<int>(border.places.size());
+    VekMathGridOfPoints poles(2, n);
+    for (int i = 0; i < 2; ++i)
+      for (int j = 0; j < n; ++j)
+        poles(i, j) = VekMathPoint() + border.places[static_cast<size_t>(j)] + VekMathVector(100 * i, 10 * i * j, 0);
+    VekSurface* const sheet = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100}), border.knots, 0, poles, nullptr);
+    const Told told = Cut(m, sheet, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
+    EXPECT_EQ(told.curves, 1);
+    EXPECT_LE(told.gap, 1e-2);
+  }
 }
 
 // So do those of a turned part, whose parameters run much faster behind its corners.
