@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VekCurveNode.h"
 #include "VekSectionCurves.h"
@@ -45,12 +46,13 @@ void VekSectionCurves::Spline::Eval(double s, Place jet[3]) const {
 VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   Place jet[3];
   spline.Eval(t - spline.start, jet);
-  double first[2], second[2];
-  jet[0] = heights_.KeepInside(jet[0]);
-  for (const int d : {0, 1}) first[d] = jet[1][static_cast<size_t>(d)], second[d] = jet[2][static_cast<size_t>(d)];
+  const Place bent = std::exchange(jet[0], heights_.KeepInside(jet[0]));
+  for (const size_t d : {0, 1})
+    if (jet[0][d] != bent[d]) jet[1][d] = jet[2][d] = 0;  // it runs along the border
+  const auto& [x, first, second] = jet;
   VekCurveNode node;
   node.param = t;
-  const VekSurParam at = surface_.CreateParam(jet[0][0], jet[0][1]);
+  const VekSurParam at = surface_.CreateParam(x[0], x[1]);
   VekMathVector u, v, uu, uv, vv;
   surface_.EvalFirstDeriv(at, u, v), surface_.EvalSecondDeriv(at, uu, uv, vv);
   const VekCutterMap::Motion motion{surface_.EvalPoint(at), u * first[0] + v * first[1],
@@ -64,7 +66,7 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   const Place onCutter = limits_.Unroll(on.at, spline.onCutter[std::min(next, spline.onCutter.size() - 1)]);
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
-    node.x[onSurface_ + d] = jet[0][k], node.first[onSurface_ + d] = first[d], node.second[onSurface_ + d] = second[d];
+    node.x[onSurface_ + d] = x[k], node.first[onSurface_ + d] = first[k], node.second[onSurface_ + d] = second[k];
     node.x[onCutter_ + d] = onCutter[k], node.first[onCutter_ + d] = on.way[k], node.second[onCutter_ + d] = on.bend[k];
   }
   return node;
