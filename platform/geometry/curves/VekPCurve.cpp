@@ -422,9 +422,11 @@ int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& 
       const double spread = std::fabs(line.a) * size[0] + std::fabs(line.b) * size[1];
       const bool runsAlong = spread <= GetToleranceObject().Epsg();
       if (line.c < least || line.c > least + spread || runsAlong) continue;  // or it lies beside the line
+      // Far from the origin, rounding hides where an arc leaves a line slowly.
+      const double rounding = GetToleranceObject().RelativeEpsilon() * std::fabs(line.c);
       std::vector<double> roots;
       VekFindCrossings(
-          from, to, GetToleranceObject().MinLength(),
+          from, to, std::max(GetToleranceObject().MinLength(), rounding),
           [&](double t, double& f, double& df) {
             double rows[8];
             EvalLocalUV(arc, t, 3, rows);

@@ -19,10 +19,12 @@
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmComputeAngleScaleSafe.h"
 #include "VekPCurveEquation.h"
 #include "VekPLine.h"
@@ -225,6 +227,22 @@ TEST_F(CurveParameters, ManyWavesOfOneFormulaAreParted) {
     std::vector<double> breaks;
     VekAddFormulaBreaks(MakeSine(factory, plane, static_cast<int>(halfWaves), 10), 0, 100, breaks);
     EXPECT_EQ(breaks.size(), expected) << halfWaves;
+  }
+}
+
+// Far from the origin, rounding is larger than the distance from the line.
+TEST_F(CurveParameters, CurvesThatLeaveALineBetweenPatchesSlowlyAreNotCutToPieces) {
+  const VekKnotVector lines = MakeKnots(1, {0, 1e5, 2e5});
+  VekSurface* const surface = factory->CreateNurbsSurface(lines, lines, 0, VekMathGridOfPoints(3, 3), nullptr);
+  const struct {
+    double first, middle, last;
+    size_t crossings;
+  } cases[] = {{0, 0, 0.01, 0}, {0.01, 0, 0, 0}, {0.01, -0.01, 0.01, 0}, {-0.01, 0, 0.02, 1}, {0.01, -0.02, 0.01, 2}};
+  for (const auto& [first, middle, last, crossings] : cases) {
+    const double poles[] = {1e5 + first, 10, 1e5 + middle, 20, 1e5 + last, 30};
+    std::vector<double> places;
+    VekAddPatchCrossings(factory->CreatePNurbs(MakeKnots(2, {0, 1}), 0, poles, nullptr, surface), 0, 1, places);
+    EXPECT_EQ(places.size(), crossings) << first << ' ' << middle << ' ' << last;
   }
 }
 
