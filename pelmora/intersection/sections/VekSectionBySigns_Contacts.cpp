@@ -398,7 +398,7 @@ void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& 
   if (way == HUGE_VAL) return;
   for (const double share : {0.5, 1.}) {
     const Place x{end[0] + share * way * (end[0] - last[0]), end[1] + share * way * (end[1] - last[1])};
-    if (std::abs(Eval(x)) <= near_) FindContact({x, x, 0, true}, known);
+    if (heights_.KeepsWithin(near_, end, x)) FindContact({x, x, 0, true}, known);
   }
 }
 
