@@ -215,7 +215,7 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
       Foot foot = findChain(places[i]);
       if (foot.distance == HUGE_VAL || !IsNothingBetween(places[i], foot.x)) continue;
       // From nearby it is known better, as long as the place isn't past it.
-      while (foot.distance > heights_.GetNarrow() && i + 1 < places.size()) {
+      while (i + 1 < places.size()) {
         const Foot next = findChain(places[i + 1]);
         if (next.distance >= foot.distance ||
             heights_.GetLength(foot.x, next.x) > std::max(0.25 * next.distance, heights_.GetNarrow()))
