@@ -20,9 +20,11 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
@@ -62,6 +64,39 @@ VekSurface* MakeBent(const TestModel& m, const std::vector<VekMathPoint>& corner
 }
 
 double GetEllipse(double a, double b) { return 4 * a * std::comp_ellint_2(std::sqrt(1 - b * b / (a * a))); }
+
+struct Frame {
+  VekMathPoint origin;
+  VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+};
+
+constexpr double kDuctHeight = 100;
+
+// A duct along x.
+VekSurface* MakeDuct(const TestModel& m, const Frame& frame, double width) {
+  const double around[][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
+  VekMathGridOfPoints corners(5, 2);
+  for (int i = 0; i < 5; ++i)
+    for (const int j : {0, 1})
+      corners(i, j) = frame.origin + (1000 * j - 500) * frame.x + 0.5 * width * around[i][0] * frame.y +
+                      0.5 * kDuctHeight * around[i][1] * frame.z;
+  const double once = width + kDuctHeight;
+  return m.factory->CreateNurbsSurface(MakeKnots(1, {0, width, once, once + width, 2 * once}), MakeKnots(1, {0, 1000}),
+                                       0, corners, nullptr);
+}
+
+// In how many lines the surfaces touch, all of this length.
+int CountContacts(VekIntersectionSurSur& meeting, VekSurface* surface, double length) {
+  int contacts = 0;
+  while (meeting.NextCurve()) {
+    const VekIntersectionSign sign = meeting.GetSignatureOn(surface);
+    if (sign != VekIntersectionSignSameDirection && sign != VekIntersectionSignOppositeDirection) continue;
+    ++contacts;
+    const std::unique_ptr<VekMassProperties1D> found(CreateMassProperties1DVORNE(meeting.GetEdgeCurve()));
+    EXPECT_NEAR(found->GetLength(), length, 1e-4);
+  }
+  return contacts;
+}
 
 }  // namespace
 
@@ -163,16 +198,10 @@ TEST(CurvedSections, TouchTheEndOfAPipeInSinglePlaces) {
 // A pipe as wide as its duct touches both walls, up to the edges at which the lid begins. There the line in which it
 // leaves the lid touches the edge.
 TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
-  constexpr double kRadius = 125, kHeight = 50, kLength = 400;
+  constexpr double kRadius = 125, kLength = 400;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   const TestModel m;
-  VekMathGridOfPoints corners(5, 2);
-  const double around[][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
-  for (int i = 0; i < 5; ++i)
-    for (const int j : {0, 1})
-      corners(i, j) = VekMathPoint(1000 * j - 500, kRadius * around[i][0], kHeight * around[i][1]);
-  VekSurface* const duct = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 250, 350, 600, 700}), MakeKnots(1, {0, 1000}),
-                                                         0, corners, nullptr);
+  VekSurface* const duct = MakeDuct(m, {}, 2 * kRadius);
   for (const double slant : {0., VekPI / 4}) {
     const VekMathVector along = std::sin(slant) * x + std::cos(slant) * z, across = along ^ y;
     // The same pipe, imported with nine decimals.
@@ -192,20 +221,34 @@ TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
       SCOPED_TRACE(slant + (pipe == pipes[1]));
       const std::unique_ptr<VekIntersectionSurSur> op(
           VekCreateIntersection(m.factory, m.newest, duct, pipe, VekSkillRunNow));
-      int contacts = 0;
-      while (op->NextCurve()) {
-        const VekIntersectionSign sign = op->GetSignatureOn(duct);
-        if (sign != VekIntersectionSignSameDirection && sign != VekIntersectionSignOppositeDirection) continue;
-        ++contacts;
-        const std::unique_ptr<VekMassProperties1D> length(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
-        EXPECT_NEAR(length->GetLength(), kHeight / std::cos(slant), 1e-4);
-      }
-      EXPECT_EQ(contacts, 2);
+      EXPECT_EQ(CountContacts(*op, duct, 0.5 * kDuctHeight / std::cos(slant)), 2);
       EXPECT_EQ(op->GetNumberOfCurves(), slant > 0 ? 6 : 4);
       // The oldest rules don't cut a line where it touches the edges.
       const std::unique_ptr<VekIntersectionSurSur> uncut(
           VekCreateIntersection(m.factory, nullptr, duct, pipe, VekSkillRunNow));
       EXPECT_EQ(uncut->GetNumberOfCurves(), slant > 0 ? 5 : 3);
+    }
+  }
+}
+
+// Rounding decides neither which walls are touched, nor where a contact ends.
+TEST(CurvedSections, TouchTheWallsOfTurnedDucts) {
+  const TestModel m;
+  for (int turn = 0; turn < 24; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    Frame frame{place * VekMathPoint()};
+    frame.x = place * frame.x, frame.y = place * frame.y, frame.z = frame.x ^ frame.y;
+    for (const double radius : {50., 150.}) {
+      VekSurface* const duct = MakeDuct(m, frame, 2 * radius);
+      for (const double slant : {0., VekPI / 4}) {
+        SCOPED_TRACE(testing::Message() << "turn " << turn << ", radius " << radius << ", slant " << slant);
+        const VekMathVector along = std::sin(slant) * frame.x + std::cos(slant) * frame.z;
+        VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(frame.origin, frame.y, along ^ frame.y, along),
+                                                           radius, 0, 400, 0, Vek2PI);
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(m.factory, m.newest, duct, pipe, VekSkillRunNow));
+        EXPECT_EQ(CountContacts(*op, duct, 0.5 * kDuctHeight / std::cos(slant)), 2);
+      }
     }
   }
 }
