@@ -146,6 +146,13 @@ bool VekCuttingSurface::MayBeNear(const Range* heights, double distance) const {
   return low <= distance && high >= -distance;
 }
 
+bool VekCuttingSurface::MayBeNear(const VekMathPoint& place, double distance) const {
+  Range heights[3];
+  for (size_t k = 0; k < frame_.size(); ++k)
+    heights[k].fill((place - frame_[k].GetOrigin()) * frame_[k].GetNormal());
+  return MayBeNear(heights, distance);
+}
+
 bool VekCuttingSurface::IsFarFrom(const std::vector<double>& points, const Poles& poles, int rows, double more) const {
   double least = 0;
   for (const auto& [low, high] : reach_) least = std::max(least, 0.5 * (high - low) + more);

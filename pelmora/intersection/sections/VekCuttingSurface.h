@@ -52,6 +52,7 @@ class VekCuttingSurface {
   Range GetBounds(const Range* heights) const;
   // Whether a place with such heights may lie within this distance of the part that cuts.
   bool MayBeNear(const Range* heights, double distance) const;
+  bool MayBeNear(const VekMathPoint& place, double distance) const;
   struct Poles {  // of a grid, up to the last one
     int first[2], last[2];
   };

@@ -577,7 +577,7 @@ bool VekHeightPatches::IsLowerBeside(const Place& x, int fixed) const {
   if (!GetSteps(x, {static_cast<double>(fixed), 1. - fixed}, along, across)) return false;
   const auto eval = [&](double s) {
     const Place there = GoOn(x, across, s);
-    return IsInside(there) ? side * Eval(there) : HUGE_VAL;
+    return IsInside(there) && cutter_.MayBeNear(EvalPoint(there), resolution_) ? side * Eval(there) : HUGE_VAL;
   };
   const auto [least, most] = std::minmax({eval(-GetNarrow()), eval(GetNarrow())});
   return least >= 0 && least < std::abs(own) - GetDip() && most > std::abs(own);
