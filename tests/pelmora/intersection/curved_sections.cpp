@@ -914,3 +914,29 @@ TEST(CurvedSections, MeetAtAnAngleOnABorder) {
     EXPECT_EQ(op->GetNumberOfCurves(), 2);
   }
 }
+
+// A free form continues a pipe smoothly, a hair beside its end. It passes the pipe's cylinder farther on, where the
+// pipe has ended: so all that they share is the border.
+TEST(CurvedSections, EndAtASmoothNeighbour) {
+  const TestModel m;
+  struct Case {
+    double size, bend, gap, step;
+    int places;
+  };
+  for (const Case& c : {Case{10, 0.25, 3e-4, -2e-4, 19}, Case{20, -0.5, -3e-4, 2e-4, 15}})
+    for (const bool isReversed : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "size " << c.size << (isReversed ? ", reversed" : ""));
+      const auto getPlace = [&](double u, double v) {
+        const double x = c.gap + c.size * (isReversed ? 1 - u : u), share = x / c.size,
+                     radius = c.size * (1 + share * share * share * c.bend * (v + 0.1 * std::sin(3 * v))) + c.step;
+        return VekMathPoint(x, radius * std::cos(v), radius * std::sin(v));
+      };
+      VekSurface *const pipe = m.factory->CreateCylinder(VekMathAxis({}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), c.size,
+                                                         -c.size, 0, 0, 1),
+                        *const next = MakeSplineSurface(m.factory, getPlace, c.size, c.size, c.places, c.places);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, pipe, next, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(CountContacts(*op, pipe, c.size), 1);
+    }
+}
