@@ -205,9 +205,8 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
       curve.GetMiddlePoint(middle);
       if (pair.system->IsInSingularNeighbourhood(middle) &&
           VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
-          (pair.features[side].IsClosed(across) ||
-           ((!VekIsOneContact(pair, middle) || LeadsAcross(pair, unknown, middle)) &&
-            !ArePartedByBorder(shared, unknown, middle)))) {
+          (!VekIsOneContact(pair, middle) || LeadsAcross(pair, unknown, middle)) &&
+          (pair.features[side].IsClosed(across) || !ArePartedByBorder(shared, unknown, middle))) {
         state_->curves.pop_back();
         continue;
       }
