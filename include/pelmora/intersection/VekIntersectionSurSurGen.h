@@ -251,7 +251,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void PrepareStart(size_t i, Marches& marches);
   bool SeeFlatCrossing(const double* uvrs);
   void MarchFlatCrossing(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);
-  void MarchCrossingBeside(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);
+  // False where it finds a contact that no march follows, as where that runs along a line between patches.
+  bool MarchCrossingBeside(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);
   void MarchBranchesBeside(const double* x, VekCurvesByPlace& byPlace);
   // The end of a curve. `ends` may hold those of the first curves, two for each; the others are added.
   void GoOnBeyondCrease(const double* end, VekPlacesInSpace& ends);

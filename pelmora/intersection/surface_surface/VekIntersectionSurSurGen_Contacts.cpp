@@ -36,7 +36,7 @@ bool IsOneContactAlong(const VekSurSurCurveRef& line) {
 
 // Surfaces that dip into each other by very little cross on both sides of a contact. Mostly no march is needed: the
 // curves there have other starts, too.
-void VekIntersectionSurSurGen::MarchCrossingBeside(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace) {
+bool VekIntersectionSurSurGen::MarchCrossingBeside(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace) {
   const VekSurSurPair& pair = RequirePair();
   double x[4], tangents[4 * 3], foot[4];
   int n = 0;
@@ -45,19 +45,20 @@ void VekIntersectionSurSurGen::MarchCrossingBeside(VekSurSurResultPoint* start, 
         return curve->GetCreatorFlag() != CurveOnBorder &&
                pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * kBesideContact * pair.resolution;
       }))
-    return;
+    return true;
   if (!VekIsThinCrossing(pair, x)) {
     // A long slim loop turns back only at its tips, where the surfaces are nearly parallel.
-    if (!SeeFlatCrossing(x)) return;
+    if (!SeeFlatCrossing(x)) return true;
     start->SetStatus(VekSurSurResultPoint::Fresh);
-    return MarchFlatCrossing(start, byPlace);
+    MarchFlatCrossing(start, byPlace);
+    return true;
   }
   // They cross so near the contact that the search takes all for one place, and the contact stands for the curves.
   start->SetStatus(VekSurSurResultPoint::Fresh);
   ComputeMarchingTangent(x, n, tangents);
-  if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) return;
+  if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) return true;
   start->SetTangent(tangents);
-  MarchContact(start);
+  return MarchContact(start);
 }
 
 // A line of contact only touches the seam that it crosses, so that what follows may have no start. `passed`: places at

@@ -55,7 +55,7 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
 bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, const double* x) {
   return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
     double foot[4];
-    return curve->IsContact() &&
+    return (curve->IsContact() || curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveOnBorder) &&
            pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= kBesideContact * pair.resolution &&
            pair.KeepsTouching(x, foot) && VekIsThinCrossing(pair, x);
   });
@@ -238,7 +238,8 @@ void VekIntersectionSurSurGen::MultiMarching() {
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy, &marches.byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
-  for (VekSurSurResultPoint* const start : marches.beside) MarchCrossingBeside(start, marches.byPlace);
+  for (VekSurSurResultPoint* const start : marches.beside)
+    if (!MarchCrossingBeside(start, marches.byPlace)) marches.FollowPatchLine(start->GetUVRSPtr());
   for (const VekSurSurResultPoint* const start : marches.beside)
     MarchBranchesBeside(start->GetUVRSPtr(), marches.byPlace);
   // Rounding may tear a crossing by more than the first step of a march, which is lost then.

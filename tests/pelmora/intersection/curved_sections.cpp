@@ -85,6 +85,29 @@ VekSurface* MakeDuct(const TestModel& m, const Frame& frame, double width) {
                                        0, corners, nullptr);
 }
 
+// A pipe around a line through the origin of the frame, which slants from z to x: exact, or as others write it.
+constexpr double kPipeLength = 400;
+
+VekSurface* MakePipe(const TestModel& m, const Frame& frame, double slant, double radius, int decimals = 0) {
+  const VekMathVector along = std::sin(slant) * frame.x + std::cos(slant) * frame.z, across = along ^ frame.y;
+  if (decimals == 0)
+    return m.factory->CreateCylinder(VekMathAxis(frame.origin, frame.y, across, along), radius, 0, kPipeLength, 0,
+                                     Vek2PI);
+  const auto write = [&](double x) { return std::round(x * std::pow(10, decimals)) / std::pow(10, decimals); };
+  VekMathGridOfPoints poles(9, 2);
+  std::vector<double> weights;
+  const double corner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  for (const int j : {0, 1})
+    for (int i = 0; i < 9; ++i) {
+      const VekMathPoint at =
+          frame.origin + radius * (corner[i][0] * frame.y + corner[i][1] * across) + kPipeLength * j * along;
+      poles(i, j) = VekMathPoint(write(at.GetX()), write(at.GetY()), write(at.GetZ()));
+      weights.push_back(i % 2 ? 0.707106781 : 1);
+    }
+  return m.factory->CreateNurbsSurface(MakeKnots(2, {0, 200, 400, 600, 800}, {2, 2, 2}), MakeKnots(1, {0, kPipeLength}),
+                                       1, poles, weights.data());
+}
+
 // In how many lines the surfaces touch, all of this length.
 int CountContacts(VekIntersectionSurSur& meeting, VekSurface* surface, double length) {
   int contacts = 0;
@@ -198,25 +221,11 @@ TEST(CurvedSections, TouchTheEndOfAPipeInSinglePlaces) {
 // A pipe as wide as its duct touches both walls, up to the edges at which the lid begins. There the line in which it
 // leaves the lid touches the edge.
 TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
-  constexpr double kRadius = 125, kLength = 400;
-  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  constexpr double kRadius = 125;
   const TestModel m;
   VekSurface* const duct = MakeDuct(m, {}, 2 * kRadius);
   for (const double slant : {0., VekPI / 4}) {
-    const VekMathVector along = std::sin(slant) * x + std::cos(slant) * z, across = along ^ y;
-    // The same pipe, imported with nine decimals.
-    VekMathGridOfPoints poles(9, 2);
-    std::vector<double> weights;
-    const double corner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
-    for (const int j : {0, 1})
-      for (int i = 0; i < 9; ++i) {
-        poles(i, j) = VekMathPoint() + kRadius * (corner[i][0] * y + corner[i][1] * across) + kLength * j * along;
-        weights.push_back(i % 2 ? 0.707106781 : 1);
-      }
-    VekSurface* const pipes[] = {
-        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, across, along), kRadius, 0, kLength, 0, Vek2PI),
-        m.factory->CreateNurbsSurface(MakeKnots(2, {0, 200, 400, 600, 800}, {2, 2, 2}), MakeKnots(1, {0, kLength}), 1,
-                                      poles, weights.data())};
+    VekSurface* const pipes[] = {MakePipe(m, {}, slant, kRadius), MakePipe(m, {}, slant, kRadius, 9)};
     for (VekSurface* const pipe : pipes) {
       SCOPED_TRACE(slant + (pipe == pipes[1]));
       const std::unique_ptr<VekIntersectionSurSur> op(
@@ -242,11 +251,8 @@ TEST(CurvedSections, TouchTheWallsOfTurnedDucts) {
       VekSurface* const duct = MakeDuct(m, frame, 2 * radius);
       for (const double slant : {0., VekPI / 4}) {
         SCOPED_TRACE(testing::Message() << "turn " << turn << ", radius " << radius << ", slant " << slant);
-        const VekMathVector along = std::sin(slant) * frame.x + std::cos(slant) * frame.z;
-        VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(frame.origin, frame.y, along ^ frame.y, along),
-                                                           radius, 0, 400, 0, Vek2PI);
-        const std::unique_ptr<VekIntersectionSurSur> op(
-            VekCreateIntersection(m.factory, m.newest, duct, pipe, VekSkillRunNow));
+        const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+            m.factory, m.newest, duct, MakePipe(m, frame, slant, radius, turn % 4 ? 0 : 6), VekSkillRunNow));
         EXPECT_EQ(CountContacts(*op, duct, 0.5 * kDuctHeight / std::cos(slant)), 2);
       }
     }
