@@ -527,6 +527,19 @@ VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(const Place& x, const P
   return to;
 }
 
+bool VekHeightPatches::KeepsWithin(double length, const Place& from, const Place& to) const {
+  const Place start = GetParams(from), end = GetParams(to);
+  return VekHoldsBetween([&](double share) {
+    Place uv;
+    for (const size_t d : {0, 1}) {
+      const double low = pieces_[d].front().low, turn = pieces_[d].back().high - low, way = end[d] - start[d];
+      uv[d] = start[d] + share * (isClosed_[d] ? std::remainder(way, turn) : way);
+      if (isClosed_[d]) uv[d] -= turn * std::floor((uv[d] - low) / turn);
+    }
+    return std::abs(Eval(FindPlace(uv))) <= length;
+  });
+}
+
 VekMathPoint VekHeightPatches::EvalPoint(const Place& x) const {
   const Place uv = GetParams(x);
   return surface_.EvalPoint(surface_.CreateParam(uv[0], uv[1]));

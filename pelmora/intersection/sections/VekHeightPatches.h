@@ -106,10 +106,8 @@ class VekHeightPatches {
     return GetNearness(i, j) != Far ? EvalPatch(i, j, x, 0, 1)[0] : EvalDistance(x);
   }
   double EvalWeight(const Place& x) const { return hasWeights_ ? EvalNearWeight(x) : 1; }
-  // Whether the distance between two places keeps within a length.
-  bool KeepsWithin(double length, const Place& from, const Place& to) const {
-    return VekHoldsBetween([&](double share) { return std::abs(Eval(GetBetween(from, to, share))) <= length; });
-  }
+  // Whether the distance between two places keeps within a length. The way may lead over a seam.
+  bool KeepsWithin(double length, const Place& from, const Place& to) const;
   // Coefficients, as above, along a line on which parameter `fixed` has a value, over a piece of the other one.
   void EvalLine(int fixed, double value, int piece, double* b) const;
   int FindPiece(int d, double x) const {

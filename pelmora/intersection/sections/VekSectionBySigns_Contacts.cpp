@@ -81,7 +81,7 @@ class LinesByPatch {
     const size_t rank = lines_.size();
     lines_.push_back({line, isPit, {}});
     const auto add = [&](const Place& x) {
-      std::vector<size_t>& here = ranks_[{static_cast<int>(x[0]), static_cast<int>(x[1])}];
+      std::vector<size_t>& here = ranks_[{heights_.FindPiece(0, x[0]), heights_.FindPiece(1, x[1])}];
       if (here.empty() || here.back() != rank) here.push_back(rank);
     };
     add(line[0]);
@@ -97,7 +97,7 @@ class LinesByPatch {
     std::vector<size_t> near;
     for (const int i : {-1, 0, 1})
       for (const int j : {-1, 0, 1})
-        if (const auto here = ranks_.find({static_cast<int>(x[0]) + i, static_cast<int>(x[1]) + j});
+        if (const auto here = ranks_.find({heights_.FindPiece(0, x[0]) + i, heights_.FindPiece(1, x[1]) + j});
             here != ranks_.end())
           near.insert(near.end(), here->second.begin(), here->second.end());
     std::sort(near.begin(), near.end());
@@ -517,11 +517,15 @@ void VekSectionBySigns::CleanTouches() {
     bool isDouble = isKnown(x);
     ends.VisitNear(place, heights_.GetNarrow(),
                    [&](size_t i) { isDouble = isDouble || place.DistanceTo(known[i]) <= heights_.GetNarrow(); });
+    const auto isSame = [&](const KnownLine& line) {  // a place behind the seam
+      return line.places.size() == 1 && keepsNear(x, line.places[0]);
+    };
     const auto isTwin = [&](const Place& twin) { return heights_.GetLength(x, twin) <= resolution_ && isKnown(twin); };
     for (const size_t d : {0, 1})
       for (const double end : {0., end_[d]}) {
         Place twin = x;
-        twin[d] = end, isDouble = isDouble || isTwin(twin);
+        twin[d] = end;
+        isDouble = isDouble || isTwin(twin) || (heights_.IsClosed(static_cast<int>(d)) && lines.HasNear(twin, isSame));
       }
     onBorders.VisitNear(place, resolution_, [&](size_t i) { isDouble = isDouble || isTwin(borders[i]); });
     if (isDouble) continue;

@@ -251,7 +251,7 @@ bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySig
           heights_.GetLength(side.from, side.to) * heights_.GetLength(GetMiddle(side), GetInside(side, 1));
       if (area > most) most = area, widest = side;
     }
-    const bool isAlike = curves_.IsAlike(GetInside(widest));
+    const bool isAlike = curves_.IsAlike(GetInside(widest, 0.5));
     grounds[isAlike].AddBorder(runs), areGiven[isAlike] = true;
   }
   for (const bool isAlike : {false, true}) {

@@ -648,6 +648,40 @@ TEST(SectionPlaces, BordersInThePlaneKeepToItAroundCorners) {
   }
 }
 
+// Typing has folded the border of a floor back by a hair. There its normal has the wrong sense.
+TEST(SectionPlaces, FloorsAreSharedUpToAFoldedBorder) {
+  const TestModel m;
+  constexpr double kX[] = {0, -2e-3, 1, 2, 3}, kY[] = {-3, -2, 2, 3}, kZ[] = {0, 0, 0, 1, 2}, kTyped = 1e-4;
+  VekMathGridOfPoints poles(5, 4);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 4; ++j)
+      poles(i, j) = VekMathPoint(kX[i], kY[j] * (1 - 0.1 * i), kZ[i] + kTyped * ((i + j) % 2));
+  VekSurface* const floor =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3}), MakeKnots(1, {0, 1, 5, 6}), 0, poles, nullptr);
+  const Told told = Cut(m, floor, VekMathPlane());
+  EXPECT_EQ(told.points + told.curves, 0);
+  EXPECT_GT(told.border, 12);
+}
+
+// A crest keeps within the resolution of the plane as far as it is wide, up to a border. So does a barrel on both sides
+// of its seam, which leads around it like the stripe of a pole.
+TEST(SectionPlaces, WideContactsAreOnePlace) {
+  const TestModel m;
+  constexpr double kRise[] = {6, 2, 0.5, 0, 0, 0, 0, 0}, kHeight = 0.004, kOff = 8e-4;
+  VekMathGridOfPoints poles(3, 8);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 8; ++j) poles(i, j) = VekMathPoint(20 * i, 2 * j, (i == 1 ? -kHeight : kHeight) + kRise[j]);
+  VekSurface* const crest =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 40}), MakeKnots(2, {0, 2, 4, 6, 8, 10, 12}), 0, poles, nullptr);
+  EXPECT_EQ(Cut(m, crest, VekMathPlane(VekMathPoint(0, 0, -kOff), VekMathVector(0, 0, 1))).points, 1);
+  const auto barrel = [](double u, double v) {
+    const double z = 20 * (v - 0.5), angle = Vek2PI * u + z / 5, r = 10 - z * z / 2000;
+    return VekMathPoint(r * std::cos(angle), r * std::sin(angle), z);
+  };
+  VekSurface* const striped = MakeSplineSurface(m.factory, barrel, 60, 20, 60, 24);
+  EXPECT_EQ(Cut(m, striped, VekMathPlane(VekMathPoint(10, 0, 0), VekMathVector(1, 0, 0))).points, 1);
+}
+
 // A floor between two ramps lies in the plane, also beyond a bump that is lower than the resolution.
 TEST(SectionPlaces, FloorsAreSharedBeyondALowBump) {
   constexpr double kX[] = {-100, -80, -50, -30, -15, -5, 5, 15, 30, 50, 80, 100};
