@@ -372,8 +372,9 @@ bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve, double most, bo
       if (pair_->ComputeGap(x) > most * pair_->resolution) return false;
       // Arcs may run back where the speed of the parameters changes. On flat ground, that tells nothing.
       constexpr double kBack = -0.9, kClear = 0.05;  // a cosine; a sine
+      if (mayTurnBack) continue;
       const VekMathVector next = pair_->EvalPoint(x) - last;
-      if (!mayTurnBack && way * next < kBack * way.Norm() * next.Norm() && next.Norm() > pair_->resolution &&
+      if (way * next < kBack * way.Norm() * next.Norm() && next.Norm() > pair_->resolution &&
           GetSine(heights_.FindPlace({x[onSurface_], x[onSurface_ + 1]})) > kClear)
         return false;
       way = next, last = last + next;

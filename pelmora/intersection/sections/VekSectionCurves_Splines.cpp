@@ -80,20 +80,22 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
   constexpr int kMostRounds = 30;  // beside the tip of a long line it takes many
   for (int round = 0;; ++round) {
     spline.t = {0}, spline.x = {heights_.GetParams(stops[0])};
+    VekMathPoint last = heights_.EvalPoint(stops[0]);
     for (size_t i = 1; i < stops.size();) {
-      const double next = spline.t.back() + heights_.GetLength(stops[i - 1], stops[i]);
+      const VekMathPoint at = heights_.EvalPoint(stops[i]);
+      const double next = spline.t.back() + last.DistanceTo(at);
       if (next > spline.t.back())
-        spline.t.push_back(next), spline.x.push_back(heights_.GetParams(stops[i])), ++i;
+        spline.t.push_back(next), spline.x.push_back(heights_.GetParams(stops[i])), last = at, ++i;
       else
         stops.erase(stops.begin() + static_cast<long>(i));
     }
     spline.Bend();
     if (isContact || round == kMostRounds) break;
     std::vector<Place> finer = {stops[0]};
+    double next = heights_.Eval(stops[0]);  // a typed side that counts as level is a little off itself
     for (size_t i = 1; i < stops.size(); ++i) {
-      const double from = spline.t[i - 1], to = spline.t[i];
-      // A typed side that counts as level is a little off itself.
-      const double own = heights_.Eval(stops[i - 1]), next = heights_.Eval(stops[i]);
+      const double from = spline.t[i - 1], to = spline.t[i], own = next;
+      next = heights_.Eval(stops[i]);
       double off = 0;
       for (const double s : {0.2, 0.5, 0.8}) {
         Place jet[3];
