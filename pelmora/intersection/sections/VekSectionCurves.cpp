@@ -257,7 +257,7 @@ std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places
     const double length = heights_.GetLength(from, to);
     Place x = heights_.FindPlace(VekLerp(heights_.GetParams(from), heights_.GetParams(to), 0.5));
     if (length > pair_->resolution && heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length) &&
-        std::max(heights_.GetLength(from, x), heights_.GetLength(x, to)) < length)
+        (x[0] - from[0]) * (to[0] - x[0]) + (x[1] - from[1]) * (to[1] - x[1]) > 0)
       finer.insert(finer.begin() + static_cast<long>(chords[k]), x);
   }
   return finer;
@@ -360,24 +360,28 @@ bool VekSectionCurves::HasCloseArcs(VekSurSurResultCurve& curve, double most, bo
   const VekMathSetOfPointsND &points = *curve.GetConstructionPoints(),
                              &first = *curve.GetConstructionFirstDerivatives(),
                              &second = *curve.GetConstructionSecondDerivatives();
-  VekMathPoint last = pair_->EvalPoint(points[0]);
-  VekMathVector way;
+  std::array<double, 4> x[3];  // the last places
+  for (auto& place : x) std::copy_n(points[0], 4, place.begin());
+  // Arcs may run back where the speed of the parameters changes. On flat ground, that tells nothing, and where the
+  // surface folds, a curve turns back in space alone.
+  const auto runsBack = [&] {
+    constexpr double kBack = -0.9, kClear = 0.05;  // a cosine; a sine
+    double ways[2][4];
+    for (size_t k = 0; k < 4; ++k) ways[0][k] = x[1][k] - x[0][k], ways[1][k] = x[2][k] - x[1][k];
+    if (!(pair_->ComputeCosine(ways[0], ways[1]) < 0)) return false;
+    const VekMathPoint at = pair_->EvalPoint(x[1].data());
+    const VekMathVector way = at - pair_->EvalPoint(x[0].data()), next = pair_->EvalPoint(x[2].data()) - at;
+    return way * next < kBack * way.Norm() * next.Norm() && next.Norm() > pair_->resolution &&
+           GetSine(heights_.FindPlace({x[2][onSurface_], x[2][onSurface_ + 1]})) > kClear;
+  };
   for (int i = 1; i < params->GetNumberOfPoints(); ++i) {
     const double h = (*params)[i][0] - (*params)[i - 1][0];
     for (const double share : {0.2, 0.5, 0.8}) {
-      double x[4];
+      x[0] = x[1], x[1] = x[2];
       for (int k = 0; k < 4; ++k)
-        x[k] = VekMathEvalHermiteQuintic(points[i - 1][k], h * first[i - 1][k], h * h * second[i - 1][k], points[i][k],
-                                         h * first[i][k], h * h * second[i][k], share);
-      if (pair_->ComputeGap(x) > most * pair_->resolution) return false;
-      // Arcs may run back where the speed of the parameters changes. On flat ground, that tells nothing.
-      constexpr double kBack = -0.9, kClear = 0.05;  // a cosine; a sine
-      if (mayTurnBack) continue;
-      const VekMathVector next = pair_->EvalPoint(x) - last;
-      if (way * next < kBack * way.Norm() * next.Norm() && next.Norm() > pair_->resolution &&
-          GetSine(heights_.FindPlace({x[onSurface_], x[onSurface_ + 1]})) > kClear)
-        return false;
-      way = next, last = last + next;
+        x[2][k] = VekMathEvalHermiteQuintic(points[i - 1][k], h * first[i - 1][k], h * h * second[i - 1][k],
+                                            points[i][k], h * first[i][k], h * h * second[i][k], share);
+      if (pair_->ComputeGap(x[2].data()) > most * pair_->resolution || (!mayTurnBack && runsBack())) return false;
     }
   }
   return true;
