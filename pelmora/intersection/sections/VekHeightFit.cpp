@@ -140,16 +140,19 @@ bool Fitter::IsFar(const VekPatchBlock& block) {
   if (hull.IsEmpty()) return true;
   VekMathPoint low, high;
   hull.GetLow(low), hull.GetHigh(high);
-  VekMathVector out;  // to the offset
-  const double spread = offset_ == 0 ? 0 : std::abs(offset_) * block.GetNormals(out);
+  VekMathVector out;  // to the offset, but for an angle with this cosine
+  const double away = offset_ == 0 ? 0 : block.GetNormals(out), cosine = away == 1 ? -1 : 1 - 0.5 * away * away;
   const auto isOut = [&](const auto& getExtent) {
     std::array<VekCuttingSurface::Range, 3> heights{};
     size_t k = 0;
     for (const VekMathPlane& plane : cutter_.GetFrame()) {
       const VekMathVector normal = plane.GetNormal();
-      const double shift = offset_ * (out * normal) - (plane.GetOrigin() - VekMathPoint()) * normal;
+      const double up = out * normal, aside = std::sqrt(std::max((1 - up * up) * (1 - cosine * cosine), 0.)),
+                   origin = (plane.GetOrigin() - VekMathPoint()) * normal;
+      const auto [least, most] = std::minmax(
+          {offset_ * (up < -cosine ? -1 : up * cosine - aside), offset_ * (up > cosine ? 1 : up * cosine + aside)});
       const VekMathInterval extent = getExtent(normal);
-      heights[k++] = {extent.GetMin() + shift - spread, extent.GetMax() + shift + spread};
+      heights[k++] = {extent.GetMin() + least - origin, extent.GetMax() + most - origin};
     }
     if (!cutter_.MayBeNear(heights.data(), resolution_)) return true;
     zoomsIn_ |= block.IsSinglePatch() && cutter_.IsSmallBeside(heights.data());

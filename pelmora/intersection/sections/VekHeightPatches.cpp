@@ -262,7 +262,7 @@ void VekHeightPatches::LeaveOutIdleDegrees(int d) {
 }
 
 double VekHeightPatches::Piece::GetAngle(double share) const {
-  return 0.5 + 0.5 * std::atan(turn * (2 * std::lerp(tangents[0], tangents[1], share) - 1)) / std::atan(turn);
+  return 0.5 + 0.5 * std::atan(turn * (2 * std::lerp(tangents[0], tangents[1], share) - 1)) / quarter;
 }
 
 double VekHeightPatches::Piece::GetParam(double share) const {
@@ -277,13 +277,13 @@ double VekHeightPatches::Piece::GetShare(double param) const {
   const double share = (param - low) / (high - low);
   if (turn == 0) return share;
   const double angle = std::lerp(angles[0], angles[1], share);
-  return (0.5 + 0.5 * std::tan(std::atan(turn) * (2 * angle - 1)) / turn - tangents[0]) / (tangents[1] - tangents[0]);
+  return (0.5 + 0.5 * std::tan(quarter * (2 * angle - 1)) / turn - tangents[0]) / (tangents[1] - tangents[0]);
 }
 
 double VekHeightPatches::Piece::GetSpeed(double share) const {
   if (turn == 0) return high - low;
   const double tangent = turn * (2 * std::lerp(tangents[0], tangents[1], share) - 1);
-  return (high - low) * turn / (std::atan(turn) * (1 + tangent * tangent)) * (tangents[1] - tangents[0]) /
+  return (high - low) * turn / (quarter * (1 + tangent * tangent)) * (tangents[1] - tangents[0]) /
          (angles[1] - angles[0]);
 }
 

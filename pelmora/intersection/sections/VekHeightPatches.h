@@ -43,6 +43,7 @@ class VekHeightPatches {
     int first = 0;                     // control point
     std::vector<double> blossom = {};  // from control points to coefficients over the piece
     double turn = 0;                   // tangent of a quarter of the angle, where the parameter is one; 0 elsewhere
+    double quarter = std::atan(turn);  // of the angle
     // Of a part of such a piece: where it begins and ends, as shares of the tangent and of the angle.
     double tangents[2] = {0, 1}, angles[2] = {0, 1};
 

@@ -409,8 +409,10 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
   // What rises slowly from a border may keep near the plane all the way to another one. From a pole all ways do.
   Place along, across;
   for (const Line& line : lines_)
-    if (line.kind == Touch && heights_.GetSteps(line.places[0], {1, 0}, along, across))
-      valleys_.push_back({line.places[0], line.places[0]});
+    if (const Place& x = line.places[0];
+        line.kind == Touch && heights_.GetSteps(x, {1, 0}, along, across) &&
+        std::ranges::none_of(valleys_, [&](const Cell& cell) { return cell.low == x && cell.high == x; }))
+      valleys_.push_back({x, x});  // both borders tell a corner
   if (valleys_.empty()) return;
   Known known(heights_);
   for (const Chain& chain : chains_) known.chains.Add(chain.places);

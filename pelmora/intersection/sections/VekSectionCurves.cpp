@@ -39,6 +39,11 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
     return line.kind == VekSectionBySigns::Crossing &&
            std::ranges::any_of(line.places, [&](const Place& x) { return std::abs(heights_.Eval(x)) > most; });
   });
+  for (int k = 0; k < 4 && !section.GetLines().empty(); ++k) {
+    const auto& pieces = heights_.GetPieces(k / 2);
+    if (pair->IsPole(onSurface_ + k / 2, k % 2 == 0 ? pieces.front().low : pieces.back().high))
+      poles_.push_back({k / 2, k % 2 == 0 ? 0 : static_cast<double>(pieces.size())});
+  }
 }
 
 std::vector<std::array<double, 4>> VekSectionCurves::GetUnknownsAlong(const std::vector<Place>& places) const {
@@ -88,16 +93,12 @@ void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
 }
 
 VekSectionCurves::Pole VekSectionCurves::FindPole(const Place& x, double near) const {
-  for (const int d : {0, 1})
-    for (const double end : {0., static_cast<double>(heights_.GetPieces(d).size())}) {
-      const Pole pole{d, end};
-      if (2 * std::abs(x[static_cast<size_t>(d)] - end) > static_cast<double>(heights_.GetPieces(d).size())) continue;
-      const auto& piece = heights_.GetPieces(d)[end == 0 ? 0 : heights_.GetPieces(d).size() - 1];
-      if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) &&
-          heights_.GetLength(x, pole.GetFoot(x)) <= near)
-        return pole;
-    }
-  return {};
+  const auto at = std::ranges::find_if(poles_, [&](const Pole& pole) {
+    const size_t size = heights_.GetPieces(pole.parameter).size();
+    return 2 * std::abs(x[static_cast<size_t>(pole.parameter)] - pole.value) <= static_cast<double>(size) &&
+           heights_.GetLength(x, pole.GetFoot(x)) <= near;
+  });
+  return at == poles_.end() ? Pole() : *at;
 }
 
 VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places) const {

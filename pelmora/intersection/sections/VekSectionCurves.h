@@ -86,5 +86,6 @@ class VekSectionCurves {
   const VekHeightPatches& heights_;
   const std::vector<double>* creases_[2];
   const VekCutterLimits limits_;
+  std::vector<Pole> poles_;  // at which the surface ends
   mutable bool isLost_ = false;
 };

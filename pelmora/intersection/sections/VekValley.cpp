@@ -99,6 +99,7 @@ bool VekValley::Begin(Place& x, const Place& near) {
   constexpr double kStill = 0.01;  // in resolutions
   double last = 0;                 // how far it was moved
   double radius = heights_.GetNarrow();
+  int sinks = 0;  // rounds in a row in which it led on down behind the plane
   for (int round = 0; round < kRounds; ++round) {
     const Place before = x;
     // The first circle on which the surface has clearly left the plane: the nearer the floor, the wider.
@@ -136,6 +137,8 @@ bool VekValley::Begin(Place& x, const Place& near) {
       x = MoveAcross(x, across, getMost(across));
     last = heights_.GetLength(before, x);
     if (last <= kStill * resolution_) break;
+    sinks = GetHeight(before) < -near_ && GetHeight(x) < GetHeight(before) ? sinks + 1 : 0;
+    if (sinks == 2) return false;
   }
   if (std::abs(GetHeight(x)) > near_) return false;
   MeasureAround(x, reach_, rises, true);

@@ -181,9 +181,17 @@ bool VekPatchBlock::MayHaveNormal(const VekMathVector& normal) const {
 double VekPatchBlock::GetNormals(VekMathVector& middle) const {
   const Tangents& tangents = GetTangents();
   const auto& [u, v] = tangents.middle;
-  const double reachU = tangents.reach[0].Norm(), reachV = tangents.reach[1].Norm();
+  const auto& [du, dv] = tangents.reach;
   middle = u ^ v;
-  const double length = middle.Norm(), sine = (u.Norm() * reachV + reachU * (v.Norm() + reachV)) / length;
-  middle = sine < 0.5 ? middle * (1 / length) : VekMathVector();
-  return sine < 0.5 ? 1.1 * sine : 1;
+  double along = middle.Norm(), aside = 0;  // how far the products of all tangents reach, at least and at most
+  middle = middle * (1 / along);
+  for (int k = 0; k < 3; ++k) {
+    const int i = (k + 1) % 3, j = (k + 2) % 3;
+    const double reach = std::fabs(u[i]) * dv[j] + du[i] * (std::fabs(v[j]) + dv[j]) + std::fabs(u[j]) * dv[i] +
+                         du[j] * (std::fabs(v[i]) + dv[i]);
+    along -= std::fabs(middle[k]) * reach, aside += std::sqrt(std::fmax(1 - middle[k] * middle[k], 0)) * reach;
+  }
+  if (aside < along) return aside / along;
+  middle = VekMathVector();
+  return 1;
 }
