@@ -68,7 +68,7 @@ bool VekCutterLimits::GoesOn(const std::vector<Place>& part, const std::vector<P
 VekCutterLimits::Stop VekCutterLimits::MakeStop(const Place& at, const Place& near) const {
   constexpr double kBesidePole = 0.5;  // in resolutions
   const VekMathPoint point = heights_.EvalPoint(at);
-  Stop stop{at, GetParams(point, near), map_.GetWayToPole(point) <= kBesidePole * pair_.resolution};
+  Stop stop{at, GetParams(point, near), point, map_.GetWayToPole(point) <= kBesidePole * pair_.resolution};
   if (stop.isBesidePole) stop.on[0] = near[0];
   return stop;
 }
@@ -99,7 +99,7 @@ double VekCutterLimits::GetBlur(Course course) const {
 VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, Course course) const {
   Place x = VekLerp(a.at, b.at, share);
   if (course != Crossing) return x;
-  heights_.MoveToPlane(x, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * heights_.GetLength(a.at, b.at));
+  heights_.MoveToPlane(x, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * a.point.DistanceTo(b.point));
   for (const size_t k : {0, 1})  // it keeps to its patch, where another one may begin at a crease
     x[k] = std::clamp(x[k], std::floor(std::min(a.at[k], b.at[k])), std::ceil(std::max(a.at[k], b.at[k])));
   return x;
@@ -114,7 +114,7 @@ std::optional<double> VekCutterLimits::FindBetweenSeams(const Stop& a, const Sto
     if (!isSeam_[k] || from.low[k] == to.low[k]) return std::nullopt;
     shares[k] = (std::max(from.low[k], to.low[k]) - a.on[k]) / (b.on[k] - a.on[k]);
   }
-  if (std::abs(shares[0] - shares[1]) * heights_.GetLength(a.at, b.at) <= pair_.resolution) return std::nullopt;
+  if (std::abs(shares[0] - shares[1]) * a.point.DistanceTo(b.point) <= pair_.resolution) return std::nullopt;
   return 0.5 * (shares[0] + shares[1]);
 }
 
@@ -145,7 +145,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
   }
   const bool mayTurn = map_.GetPeriod(0) > 0 && std::abs(b.on[0] - a.on[0]) > kTurn * map_.GetPeriod(0);
   if ((isIn || isOut) && !mayTurn) return stops.push_back(b);
-  const double length = heights_.GetLength(a.at, b.at);
+  const double length = a.point.DistanceTo(b.point);
   const bool turns = mayTurn && length > kLeast * pair_.resolution;
   if ((isIn || isOut) && !turns) return stops.push_back(b);
   double share = 0.5;

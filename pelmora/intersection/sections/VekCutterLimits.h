@@ -40,6 +40,7 @@ class VekCutterLimits {
  private:
   struct Stop {
     Place at, on;  // the latter on the cutter
+    VekMathPoint point;
     bool isBesidePole;
     bool isTouch = false;  // of a corner of the limits
   };

@@ -248,33 +248,31 @@ bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const
   return std::min(pair_->ComputeCosine(chord, out), pair_->ComputeCosine(chord, in)) < kLeastCosine;
 }
 
-// With a place in the middle of each of these chords, given by their ends, that is long enough. Where a line turns back
-// beside itself, what is found there may lie elsewhere on it.
-std::vector<Place> VekSectionCurves::AddBetween(const std::vector<Place>& places,
-                                                const std::vector<size_t>& chords) const {
-  std::vector<Place> finer = places;
-  for (size_t k = chords.size(); k-- > 0;) {
-    const Place &from = places[chords[k] - 1], &to = places[chords[k]];
-    const double length = heights_.GetLength(from, to);
-    Place x = heights_.FindPlace(VekLerp(heights_.GetParams(from), heights_.GetParams(to), 0.5));
-    if (length > pair_->resolution && heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length) &&
-        (x[0] - from[0]) * (to[0] - x[0]) + (x[1] - from[1]) * (to[1] - x[1]) > 0)
-      finer.insert(finer.begin() + static_cast<long>(chords[k]), x);
-  }
-  return finer;
+// The place in the middle between two others that are far enough apart. Where a line turns back beside itself, what is
+// found there may lie elsewhere on it.
+std::optional<Place> VekSectionCurves::FindBetween(const Place& from, const Place& to) const {
+  const Place a = heights_.GetParams(from), b = heights_.GetParams(to);
+  const double length = heights_.GetLength(from, to);
+  Place x = heights_.FindPlace(VekLerp(a, b, 0.5));
+  if (length <= pair_->resolution || !heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length))
+    return std::nullopt;
+  const Place at = heights_.GetParams(x);
+  const auto getWay = [&](const Place& end) { return std::hypot(end[0] - at[0], end[1] - at[1]); };
+  constexpr double kMost = 0.9;  // of the chord: both parts are shorter
+  return std::max(getWay(a), getWay(b)) < kMost * std::hypot(b[0] - a[0], b[1] - a[1]) ? std::optional(x)
+                                                                                       : std::nullopt;
 }
 
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
-std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
+std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Place> places) const {
   constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kUsualSpeed = 4, kStill = 1e-9;
   // Beside ground that is not quite in the plane, arcs leave the places the farther the flatter it is.
   const double clear = 0.1 * std::abs(heights_.GetLift()) / pair_->resolution;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   bool isDoubtful = false;
   VekMathPoint before;
-  double last[4] = {};        // the way from there
-  std::vector<size_t> turns;  // behind the place before
+  double last[4] = {};  // the way from there
   const auto isBesideCrossing = [&](size_t i) {
     return i < CountBesideCrossing(places) ||
            places.size() - i <= CountBesideCrossing({places.rbegin(), places.rend()});
@@ -334,7 +332,18 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     }
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
-    if (i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way)) turns.push_back(i);
+    if (i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way)) {
+      if (const std::optional<Place> between = FindBetween(places[i - 1], places[i])) {
+        std::array<double, 4> next = unknowns[i - 1];
+        const Place near{next[static_cast<size_t>(onCutter_)], next[static_cast<size_t>(onCutter_) + 1]};
+        std::ranges::copy(limits_.GetParams(heights_.EvalPoint(*between), near), next.begin() + onCutter_);
+        std::ranges::copy(heights_.GetParams(*between), next.begin() + onSurface_);
+        places.insert(places.begin() + static_cast<long>(i), *between);
+        unknowns.insert(unknowns.begin() + static_cast<long>(i--), next);
+        continue;
+      }
+      isDoubtful = true;
+    }
     if (i > 0 && at.DistanceTo(before) > pair_->resolution) {                     // arcs don't leave what is shorter
       isDoubtful |= heights_.IsOnBorder(VekLerp(places[i - 1], places[i], 0.5));  // it may run along one
       for (const int k : {onCutter_, onCutter_ + 1})
@@ -342,11 +351,6 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vec
     }
     std::copy_n(way, 4, last), before = at;
     track->AddPointWithVector(x, way);
-  }
-  if (!turns.empty()) {
-    if (const std::vector<Place> finer = AddBetween(places, turns); finer.size() > places.size())
-      return MakeClear(finer);
-    isDoubtful = true;
   }
   auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
   if (!pair_->creases.empty()) curve->SetSmoothPart(pair_->GetSmoothPart(unknowns[places.size() / 2].data()));

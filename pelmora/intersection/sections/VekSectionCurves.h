@@ -55,9 +55,9 @@ class VekSectionCurves {
   double GetSine(const Place& at) const;
   size_t CountBesideCrossing(const std::vector<Place>& places) const;
   bool TurnsBetween(const double* from, const double* out, const double* to, const double* in) const;
-  std::vector<Place> AddBetween(const std::vector<Place>& places, const std::vector<size_t>& chords) const;
+  std::optional<Place> FindBetween(const Place& from, const Place& to) const;
   bool TurnToBranch(const double* x, double* way) const;
-  std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
+  std::unique_ptr<VekSurSurResultCurve> MakeClear(std::vector<Place> places) const;
   bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1, bool mayTurnBack = false) const;  // in resolutions
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;
