@@ -30,8 +30,6 @@ class VekCutterMap {
   double GetPeriod(size_t d) const { return periods_[d]; }  // of a parameter; 0: none
   // How far a place is from the axis, where that meets the surface in poles; endless on other surfaces.
   double GetWayToPole(const VekMathPoint& at) const;
-  // The speed of the first parameter there; endless on surfaces without poles.
-  double GetSpeedAround(const VekMathPoint& at) const { return GetWayToPole(at) / std::abs(maps_[0].unit); }
   // How far a straight way leads until it is nearest to the axis.
   double GetStepToAxis(const VekMathPoint& at, const VekMathVector& unitWay) const;
 

@@ -266,7 +266,7 @@ std::optional<Place> VekSectionCurves::FindBetween(const Place& from, const Plac
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Place> places) const {
-  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kUsualSpeed = 4, kStill = 1e-9;
+  constexpr double kLeastSine = 1e-4, kLeastBesideCrossing = 1e-7, kStill = 1e-9;
   // Beside ground that is not quite in the plane, arcs leave the places the farther the flatter it is.
   const double clear = 0.1 * std::abs(heights_.GetLift()) / pair_->resolution;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
@@ -300,17 +300,13 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     const VekMathVector along = d[1] * g[0] - d[0] * g[1];
     const double speed = std::max(d[0] * d[0], d[1] * d[1]);
     double length = along.Norm(), area = (d[0] ^ d[1]).Norm();
-    // Near the tip of a long cone, an angle is no length as it is at the other end.
-    const auto isSlow = [&](int k, double here) { return pair_->speed[k] > kUsualSpeed * std::max(here, 1.); };
-    isDoubtful |= !isFlat && (isSlow(onSurface_, d[0].Norm()) || isSlow(onSurface_ + 1, d[1].Norm()) ||
-                              isSlow(onCutter_, limits_.GetMap().GetSpeedAround(at)));
     double *const x = unknowns[i].data(), way[4], square = 0;
     const bool isStill = area <= kStill * speed || speed == 0,  // in a pole, or where control points lie in one place
         isCorner = isStill && FindPole(places[i], 0).parameter < 0;
     // Elsewhere than in a pole, a line stands still in space, but not in the parameters.
     if (isCorner) length = std::hypot(g[0], g[1]), area = std::sqrt(speed);
     goOn(i, way);
-    isDoubtful |= isCorner;
+    isDoubtful |= isCorner || (!isFlat && (isStill || limits_.IsInPole(at)));  // in a pole, an angle is no length
     if (!isStill || (isCorner && length > kLeastSine * area)) {
       if (length < clear * area) return nullptr;
       const bool isClear = length > kLeastSine * area;
