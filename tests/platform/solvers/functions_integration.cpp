@@ -187,6 +187,21 @@ TEST(VectorialFunctions, SampleThemselvesWithinTheSag) {
   EXPECT_NE(helix.Sample(VekMathInterval(0, HUGE_VAL), values, parameters), 0);
 }
 
+// Between two places that are a wave apart, the values and slopes are those of a straight line, and so is the middle.
+TEST(VectorialFunctions, SampleEachWave) {
+  class Wave : public VekMathVectorialFunctionX {
+   public:
+    Wave() : VekMathVectorialFunctionX(nullptr, 1, kTolerance) {}
+    using VekMathVectorialFunctionX::Eval;
+    void Eval(const double& t, double* f) const override { f[0] = std::sin(2 * M_PI * t); }
+  };
+  VekMathSetOfPointsND values(1), parameters(1);
+  VekMathAttrRepartition steps(1e-3, 1e-4, 1, 1, 1);
+  VekMathAttrList attributes(&steps);
+  ASSERT_EQ(Wave().Sample(VekMathInterval(0, 10), values, parameters, &attributes), 0);
+  EXPECT_GT(parameters.GetNumberOfPoints(), 20);
+}
+
 // A circle (u, v, r) through a point, with a radius, or touching a parabola v = t^2 at a parameter of its own.
 class Through : public VekMathRelation {
  public:

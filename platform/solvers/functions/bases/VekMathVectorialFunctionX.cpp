@@ -10,6 +10,7 @@
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallArray.h"
+#include "VekQuinticMiddle.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -116,8 +117,7 @@ int VekMathVectorialFunctionX::Sample(const VekMathInterval& domain, VekMathSetO
   const auto* stop = attributes ? attributes->GetAttribute<VekMathAttrPointerValue>("StopParam") : nullptr;
   const auto* stops = stop ? static_cast<const VekMathSetOfPointsND*>(stop->GetValue()) : nullptr;
 
-  State here(_Dimension), there(_Dimension);
-  Values middle(_Dimension);
+  State here(_Dimension), there(_Dimension), middle(_Dimension);
   const auto store = [&](const State& state) {
     values.AddPoint(state.f.Data());
     params.AddPoint(&state.t);
@@ -142,14 +142,13 @@ int VekMathVectorialFunctionX::Sample(const VekMathInterval& domain, VekMathSetO
     for (int attempt = 0; attempt < 60; ++attempt) {
       there.Eval(*this, h == left ? goal : here.t + direction * h);
       const double d = there.t - here.t;
-      Eval(0.5 * (here.t + there.t), middle.Data());
-      error = 0.0;
+      Eval(0.5 * (here.t + there.t), middle.f.Data(), middle.d.Data());
+      double away = 0.0, turn = 0.0;
       for (int i = 0; i < _Dimension; ++i) {
-        const double quintic = 0.5 * (here.f[i] + there.f[i]) + (5.0 / 32.0) * d * (here.d[i] - there.d[i]) +
-                               (1.0 / 64.0) * d * d * (here.s[i] + there.s[i]);
-        error += (middle[i] - quintic) * (middle[i] - quintic);
+        const VekQuinticMiddle arc(d, here.f[i], here.d[i], here.s[i], there.f[i], there.d[i], there.s[i]);
+        away += std::pow(arc.value - middle.f[i], 2), turn += std::pow(arc.slope - middle.d[i], 2);
       }
-      error = std::sqrt(error);
+      error = VekGetStray(d, std::sqrt(away), std::sqrt(turn));
       if (error <= sag || h <= least * 1.000001) break;
       h = std::max(least, h * (error < HUGE_VAL ? std::clamp(0.9 * std::pow(sag / error, 1.0 / 6.0), 0.2, 0.8) : 0.5));
     }
