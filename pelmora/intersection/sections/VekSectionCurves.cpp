@@ -434,14 +434,12 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   std::vector<Spline> splines;
   std::vector<VekCurveNode> nodes;
   const auto finish = [&] {
-    constexpr double kLeast = 0.02;  // in resolutions
-    VekRefine(*pair_, (needsSpline && !isContact ? kLeast : 1) * pair_->resolution, nodes,
-              [&](const VekCurveNode& guess, VekCurveNode& node) {
-                const auto next = std::upper_bound(splines.begin() + 1, splines.end(), guess.param,
-                                                   [](double t, const Spline& spline) { return t < spline.start; });
-                node = MakeNode(*(next - 1), guess.param);
-                return true;
-              });
+    VekRefine(*pair_, pair_->resolution, nodes, [&](const VekCurveNode& guess, VekCurveNode& node) {
+      const auto next = std::upper_bound(splines.begin() + 1, splines.end(), guess.param,
+                                         [](double t, const Spline& spline) { return t < spline.start; });
+      node = MakeNode(*(next - 1), guess.param);
+      return true;
+    });
     if (nodes.size() > 1) {
       constexpr double kApart = 3;  // in resolutions: beside a seam that it hardly leaves, a line may be led astray
       curves.push_back(MakeArcs(nodes, isContact));

@@ -20,9 +20,9 @@ struct VekCurveNode {
 // Gives a node the derivatives on the other surface, along which its curve runs, too. False where there are none.
 bool VekDeriveOnOther(const VekSurSurPair& pair, int side, VekCurveNode& node);
 
-// Adds nodes until the arcs follow the curve, but none between two that are no farther apart than `least`: past a pole
-// the longitude leaps. `find` gives the node that a guess stands for; false where there is none. `tolerance`: how far
-// arcs may leave the curve, in resolutions.
+// Adds nodes until the arcs follow the curve, but none on a way that keeps within `least`: past a pole the longitude
+// leaps. `find` gives the node that a guess stands for; false where there is none. `tolerance`: how far arcs may leave
+// the curve, in resolutions.
 void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
                const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find, double tolerance = 1e-3);
 // A curve through these nodes. It is recognised as a line or a circle, and else has their arcs.

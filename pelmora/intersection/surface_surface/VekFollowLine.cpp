@@ -29,7 +29,7 @@ class Line {
   // Goes on to an end, or until the surfaces part.
   void Extend(double end, Nodes& nodes) const;
 
-  std::vector<double> stops;  // arcs that lead over a knot might miss the line on both sides alike, and meet it there
+  std::vector<double> stops;  // knots: where an arc leads over one, many are needed around it
 
  private:
   void ExtendOverSurface(double end, Nodes& nodes) const;
@@ -133,8 +133,7 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
   std::reverse(nodes.begin(), nodes.end());
   line.Extend(range.GetMax(), nodes);
   if (nodes.size() == 1) return nullptr;
-  constexpr double kLeast = 0.1;  // in resolutions: behind a corner the parameters may run much faster
-  VekRefine(*pair, (part ? kLeast : 1) * pair->resolution, nodes,
+  VekRefine(*pair, pair->resolution, nodes,
             [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); });
   const double start = nodes.front().param;
   for (VekCurveNode& node : nodes) node.param -= start;

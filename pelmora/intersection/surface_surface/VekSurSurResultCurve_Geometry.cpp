@@ -338,6 +338,16 @@ static VekCurve* CreateSplineInSpace(const VekSurSurPair& pair, const std::uniqu
     node.first = su * d[0] + sv * d[1];
     node.second = suu * (d[0] * d[0]) + suv * (2 * d[0] * d[1]) + svv * (d[1] * d[1]) + su * dd[0] + sv * dd[1];
   };
+  const auto getBetween = [](const Node& a, const Node& b, double ratio) {  // on the arc
+    double params[2] = {a.t, b.t}, rows[3][8];
+    for (int k = 0; k < 4; ++k)
+      rows[0][k] = a.x[k], rows[0][4 + k] = b.x[k], rows[1][k] = a.d[k], rows[1][4 + k] = b.d[k], rows[2][k] = a.dd[k],
+      rows[2][4 + k] = b.dd[k];
+    Node node;
+    node.t = std::lerp(a.t, b.t, ratio);
+    VekEvalTrack({params, 2, 4, rows[0], rows[1], rows[2]}, 0, node.t, node.x, node.d, node.dd);
+    return node;
+  };
   std::vector<Node> nodes;
   if (data[0]) {
     for (int i = 0; i < data[0]->GetNumberOfPoints(); ++i) {
@@ -366,17 +376,10 @@ static VekCurve* CreateSplineInSpace(const VekSurSurPair& pair, const std::uniqu
     spread.push_back(a);
     const std::vector<double> ratios = VekSpreadOverArcs(pair.surface[0], a.x, b.x, 1);
     if (ratios.size() <= kOfOnePatch) continue;
-    double params[2] = {a.t, b.t}, rows[3][8];
-    for (int k = 0; k < 4; ++k)
-      rows[0][k] = a.x[k], rows[0][4 + k] = b.x[k], rows[1][k] = a.d[k], rows[1][4 + k] = b.d[k], rows[2][k] = a.dd[k],
-      rows[2][4 + k] = b.dd[k];
     for (const double ratio : ratios) {
       constexpr double kApart = 1e-6;
-      Node node;
-      node.t = std::lerp(a.t, b.t, ratio);
-      if (std::min(node.t - spread.back().t, b.t - node.t) <= kApart * (b.t - a.t)) continue;
-      VekEvalTrack({params, 2, 4, rows[0], rows[1], rows[2]}, 0, node.t, node.x, node.d, node.dd);
-      spread.push_back(node);
+      const Node node = getBetween(a, b, ratio);
+      if (std::min(node.t - spread.back().t, b.t - node.t) > kApart * (b.t - a.t)) spread.push_back(node);
     }
   }
   spread.push_back(nodes.back());
@@ -388,13 +391,7 @@ static VekCurve* CreateSplineInSpace(const VekSurSurPair& pair, const std::uniqu
   for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < mostNodes;) {
     const Node &a = nodes[i], &b = nodes[i + 1];
     const double h = b.t - a.t;
-    Node middle;
-    middle.t = 0.5 * (a.t + b.t);
-    for (int k = 0; k < 4; ++k) {
-      const VekQuinticMiddle arc(h, a.x[k], a.d[k], a.dd[k], b.x[k], b.d[k], b.dd[k]);
-      middle.x[k] = arc.value, middle.d[k] = arc.slope;
-      middle.dd[k] = 1.5 / h * (b.d[k] - a.d[k]) - 0.25 * (a.dd[k] + b.dd[k]);
-    }
+    Node middle = getBetween(a, b, 0.5);
     lift(middle);
     const VekQuinticMiddle arc(h, a.point, a.first, a.second, b.point, b.first, b.second);
     const double stray = VekGetStray(h, (arc.value - middle.point).Norm(), (arc.slope - middle.first).Norm());
