@@ -592,8 +592,10 @@ bool VekHeightPatches::IsLowerBeside(const Place& x, int fixed) const {
     const Place there = GoOn(x, across, s);
     return IsInside(there) && cutter_.MayBeNear(EvalPoint(there), resolution_) ? side * Eval(there) : HUGE_VAL;
   };
-  const auto [least, most] = std::minmax({eval(-GetNarrow()), eval(GetNarrow())});
-  return least >= 0 && least < std::abs(own) - GetDip() && most > std::abs(own);
+  const double low = eval(-GetNarrow()), high = eval(GetNarrow()), rise = 0.5 * (high - low),
+               bend = low + high - 2 * std::abs(own);
+  const double least = bend > std::abs(rise) ? std::abs(own) - 0.5 * rise * rise / bend : std::min(low, high);
+  return least >= -GetDip() && least < std::abs(own) - GetDip() && std::max(low, high) > std::abs(own);
 }
 
 VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span<const Place> ways, double times,

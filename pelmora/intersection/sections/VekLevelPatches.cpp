@@ -51,7 +51,9 @@ void VekLevelPatches::FindGround() {
 // False where it has the height of the plane already.
 bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
   std::vector<double> levels[2];  // of borders, and of sides that the surface leaves as slowly as it can; of patches
-  const double same = 2 * heights.GetNoise();
+  const bool isFlat = heights.GetCutter().GetKind() == VekCuttingSurface::Flat;
+  // Sides that were fitted to a curved surface sway.
+  const double noise = heights.GetNoise(), slack = isFlat ? noise : heights.GetTyped();
   const auto isPole = [&](int fixed, int line) {  // of one height, but no ground
     return heights.GetLengthOfSide(VekHeightPatches::OnLine(fixed, line, 0),
                                    VekHeightPatches::OnLine(fixed, line, n_[1 - fixed])) <= resolution_;
@@ -59,7 +61,7 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
   for (const auto& [i, j] : near_) {
     const auto [lowest, highest] = heights.GetBounds(i, j);
     if (std::max(-lowest, highest) <= resolution_) {  // all of it, as also a slim part of a crest is
-      if (highest - lowest <= same) levels[1].push_back(0.5 * (lowest + highest));
+      if (highest - lowest <= 2 * noise) levels[1].push_back(0.5 * (lowest + highest));
       continue;
     }
     for (const auto& [fixed, isHigh] : {std::pair(0, false), {0, true}, {1, false}, {1, true}}) {
@@ -68,7 +70,7 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
       // As many rows must be near the plane, and the first one is level.
       const int rows = isEnd && !heights.IsClosed(fixed) ? 1 : degree_[fixed];
       double low = HUGE_VAL, high = -HUGE_VAL, most = 0;
-      for (int row = 0; row < rows && high - low <= same && most <= resolution_; ++row) {
+      for (int row = 0; row < rows && high - low <= 2 * slack && most <= resolution_; ++row) {
         int step = 0;
         const double* const b = GetRow(i, j, fixed, isHigh, row, step);
         for (int k = 0; k <= degree_[1 - fixed]; ++k) {
@@ -78,7 +80,7 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
         }
       }
       const Place middle{fixed == 0 ? line : i + 0.5, fixed == 0 ? j + 0.5 : line};
-      if (high - low <= same && most <= resolution_ && !(isEnd && isPole(fixed, line)) &&
+      if (high - low <= 2 * slack && most <= resolution_ && !(isEnd && isPole(fixed, line)) &&
           !heights.IsLowerBeside(middle, fixed))
         levels[0].push_back(0.5 * (low + high));
     }
@@ -89,7 +91,9 @@ bool VekLevelPatches::MoveToLevelGround(VekHeightPatches& heights) const {
   if (known.empty()) return false;
   std::sort(known.begin(), known.end());
   const double level = known[known.size() / 2];
-  if (std::abs(level) <= heights.GetNoise()) return false;
+  if (std::abs(level) <= noise) return false;
+  // Where one side has the height of the plane, the others lead away from there.
+  if (!isFlat && areSides && std::max(known.front(), -known.back()) <= slack) return false;
   heights.Lift(level);
   return true;
 }
@@ -265,10 +269,9 @@ std::vector<VekLevelPatches::Place> VekLevelPatches::FindNearPlane(int fixed, do
 
 // The part of such a stretch that lies in the plane. None where the line only meets the plane: then it leaves it
 // evenly, to one side or through it.
-std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, double line, double low,
-                                                                     double high) const {
+std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, double line, double low, double high) {
   constexpr int kSteps = 64;
-  constexpr double kLow = 0.1, kMostOfIt = 0.4, kClose = 0.5;  // in resolutions
+  constexpr double kLow = 0.05, kMostOfIt = 0.4, kClose = 0.5;  // in resolutions
   const auto eval = [&](double at) { return heights_.Eval(VekHeightPatches::OnLine(fixed, line, at)); };
   const auto isNear = [&](double at) {  // also to the plane itself, where the ground has another height
     const double height = eval(at);
@@ -278,7 +281,10 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
   constexpr double kStep = 1. / 16;  // of a patch
   while (low > 0 && isNear(low)) low = std::max(low - kStep, 0.);
   while (high < n_[1 - fixed] && isNear(high)) high = std::min(high + kStep, static_cast<double>(n_[1 - fixed]));
-  const auto getStep = [&](int i) { return std::lerp(low, high, static_cast<double>(i) / kSteps); };
+  const auto getStep = [&](int i) {
+    return heights_.GetBetween(VekHeightPatches::OnLine(fixed, line, low), VekHeightPatches::OnLine(fixed, line, high),
+                               static_cast<double>(i) / kSteps)[static_cast<size_t>(1 - fixed)];
+  };
   std::vector<double> heights, near;
   int first = kSteps, last = 0;
   for (int i = 0; i <= kSteps; ++i) {
@@ -291,8 +297,11 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
   if (usual <= 4 * heights_.GetNoise()) return std::nullopt;  // its coefficients tell more
   const double slack = kLow * (resolution_ - near.front()), mostOfIt = kMostOfIt * (last - first + 1);
   const auto isUsual = [&](double height) { return std::abs(height - usual) <= slack; };
-  if (static_cast<double>(std::ranges::count_if(near, isUsual)) <= mostOfIt && near.back() > kClose * resolution_)
+  if (static_cast<double>(std::ranges::count_if(near, isUsual)) <= mostOfIt && near.back() > kClose * resolution_) {
+    touches_.push_back(
+        {fixed, heights_.GetParam(fixed, line), heights_.GetParam(1 - fixed, low), heights_.GetParam(1 - fixed, high)});
     return std::nullopt;
+  }
   const auto findEnd = [&](int inside, int step) {
     return VekBisect<40>(getStep(inside), getStep(inside + step), isNear).inside;
   };
@@ -342,6 +351,13 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
 bool VekLevelPatches::IsOnBorder(int fixed, int line, int piece) const {
   return std::ranges::any_of(borders_, [&](const Stretch& border) {
     return border.fixed == fixed && border.line == line && border.low <= piece && border.high > piece;
+  });
+}
+
+bool VekLevelPatches::OnlyTouches(int fixed, int line, int piece) const {
+  const double at = heights_.GetParam(1 - fixed, piece + 0.5);
+  return std::ranges::any_of(touches_, [&](const Stretch& touch) {
+    return touch.fixed == fixed && touch.line == heights_.GetParam(fixed, line) && touch.low < at && at < touch.high;
   });
 }
 
@@ -396,7 +412,8 @@ void VekLevelPatches::FindLevelSides() {
       }
     }
     if (ground > 0 || most == 0 || isTyped ||
-        (most <= hair && most <= kFlat * spread && (isBorder || !(isLower(0.31) || isLower(0.69)))))
+        (most <= hair && most <= kFlat * spread &&
+         (isBorder ? !OnlyTouches(fixed, line, piece) : !(isLower(0.31) || isLower(0.69)))))
       sides.push_back(
           {fixed, {i[0], i[1]}, {j[0], j[1]}, std::min(std::max({ground, isTyped ? most : 0, hair}), kFlat * spread)});
   });

@@ -58,11 +58,12 @@ class VekLevelPatches {
   void KeepGround(int d, int row, int low, int high);
   double GetSpread(int i, int j) const;                            // of the distance
   std::vector<Place> FindNearPlane(int fixed, double line) const;  // from low to high
-  std::optional<Stretch> FindStretch(int fixed, double line, double low, double high) const;
+  std::optional<Stretch> FindStretch(int fixed, double line, double low, double high);
   bool IsNarrow(const Stretch& stretch) const;
   bool IsOnBorder(int fixed, int line, int piece) const;
   void FindGround();
   bool MoveToLevelGround(VekHeightPatches& heights) const;
+  bool OnlyTouches(int fixed, int line, int piece) const;  // the plane, without lying in it
   void FindBorders();
   void DivideAtBorders(VekHeightPatches& heights);
   void FindLevelSides();
@@ -78,4 +79,5 @@ class VekLevelPatches {
   std::vector<char> isGround_;
   std::vector<double> patches_;
   std::vector<Stretch> borders_;  // that keep within the resolution without being level
+  std::vector<Stretch> touches_;  // where borders only touch the plane, by parameters
 };

@@ -319,8 +319,8 @@ TEST(CurvedSections, TouchASheetOnBothSidesOfACrease) {
   }
 }
 
-// A turned part, imported with four decimals, has a flat flange between two cones. A pipe lies on it, a little off the
-// middle.
+// A turned part, imported as it was or with four decimals, has a flat flange between two cones. A pipe lies on it, a
+// little off the middle.
 TEST(CurvedSections, TouchAFlangeUpToItsEdge) {
   const TestModel m;
   constexpr double kRadius = 10;
@@ -332,22 +332,48 @@ TEST(CurvedSections, TouchAFlangeUpToItsEdge) {
   const VekSurLimits limits = turned->GetLimits();
   VekNurbsSurface* const part =
       VekMathNurbsBipar(turned, &limits, turned->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
-  VekNurbsBiparData data = part->GetDefinition();
-  for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
-  part->SetDefinition(data);
-  for (const double aside : {0.0125, 0.015, 0.02}) {
-    SCOPED_TRACE(aside);
-    const VekMathAxis axis(VekMathPoint(aside, 9.4219, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, -1),
-                           VekMathVector(0, 1, 0));
-    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
-        m.factory, m.newest, part, m.factory->CreateCylinder(axis, kRadius, -1000, 1000, 0, Vek2PI), VekSkillRunNow));
-    int contacts = 0;
-    while (op->NextCurve()) {
-      const std::unique_ptr<VekMassProperties1D> length(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
-      contacts += std::abs(length->GetLength() - 10) < 0.01;
+  for (const bool isTyped : {false, true}) {
+    VekNurbsBiparData data = part->GetDefinition();
+    for (double& number : data.points) number = isTyped ? 1e-4 * std::round(1e4 * number) : number;
+    part->SetDefinition(data);
+    for (const double aside : {0.003, 0.006, 0.0125, 0.015, 0.02}) {
+      SCOPED_TRACE(testing::Message() << aside << (isTyped ? ", typed" : ""));
+      const VekMathAxis axis(VekMathPoint(aside, 9.4219, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, -1),
+                             VekMathVector(0, 1, 0));
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, part, m.factory->CreateCylinder(axis, kRadius, -1000, 1000, 0, Vek2PI), VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCurves(), 5);  // three on the cones
+      int contacts = 0;
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekMassProperties1D> length(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        contacts += std::abs(length->GetLength() - 10) < 0.01;
+      }
+      EXPECT_EQ(contacts, 2);
     }
-    EXPECT_EQ(contacts, 2);
   }
+}
+
+// The rim of a bowl touches a pipe in one place, around which it hardly leaves that.
+TEST(CurvedSections, GoOnWhereTheyTouchTheRimOfABowl) {
+  const TestModel m;
+  VekSurface* const pipe = m.factory->CreateCylinder(
+      VekMathAxis({0, 0, 10}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)), 10, -100, 100, 0,
+      Vek2PI);
+  for (const double radius : {5., 8.3, 20.})
+    for (const int patches : {8, 16, 26}) {
+      SCOPED_TRACE(testing::Message() << "radius " << radius << ", " << patches << " patches");
+      VekSurface* const bowl = MakeSplineSurface(
+          m.factory,
+          [=](double u, double v) {
+            const double away = radius + 5 * v, angle = 2 * u - 1;
+            return VekMathPoint(away * std::sin(angle), radius - away * std::cos(angle), 3 * v);
+          },
+          2 * radius, 6, patches, 8);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, pipe, bowl, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(op->GetNumberOfCurves(), 1);
+    }
 }
 
 // One pipe crosses another one so flatly that their lines run along the seams of both, up to its ends.
