@@ -143,7 +143,8 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
     if (first > from) from = first, in = std::abs(way) * speed_[k];
     if (last < to) to = last, out = std::abs(way) * speed_[k];
   }
-  const bool mayTurn = map_.GetPeriod(0) > 0 && std::abs(b.on[0] - a.on[0]) > kTurn * map_.GetPeriod(0);
+  const size_t turn = map_.GetAround();
+  const bool mayTurn = map_.GetPeriod(turn) > 0 && std::abs(b.on[turn] - a.on[turn]) > kTurn * map_.GetPeriod(turn);
   if ((isIn || isOut) && !mayTurn) return stops.push_back(b);
   const double length = a.point.DistanceTo(b.point);
   const bool turns = mayTurn && length > kLeast * pair_.resolution;

@@ -1,9 +1,11 @@
 #include "VekCutterMap.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekDrawnPipe.h"
 #include "VekMathConstants.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
@@ -15,6 +17,13 @@ VekCutterMap::VekCutterMap(const VekSurface& surface) {
     const auto& plane = static_cast<const VekPlane&>(basic);
     plane.GetAxis(origin_, directions_[0], directions_[1]);
     for (const int d : {0, 1}) maps_[d] = plane.GetMap(d + 1);
+    return;
+  }
+  if (const std::optional<VekDrawnPipe> pipe = VekDrawnPipe::Find(basic)) {
+    profile_ = Straight, slope_[1] = 1, origin_ = pipe->origin, around_ = pipe->isTurned ? 1 : 0;
+    std::ranges::copy(pipe->directions, directions_);
+    maps_[around_] = pipe->angle, maps_[1 - around_] = pipe->height;
+    periods_[around_] = Vek2PI * pipe->angle.unit;
     return;
   }
   const auto& turned = static_cast<const VekCanonicalSurface&>(basic);
@@ -57,9 +66,12 @@ std::array<VekCutterMap::Number, 3> VekCutterMap::GetHeights(const Motion& motio
 }
 
 VekCutterMap::Jet VekCutterMap::Scale(const Number& first, const Number& second) const {
-  return {{maps_[0].ToParameter(first.x), maps_[1].ToParameter(second.x)},
-          {first.first * maps_[0].unit, second.first * maps_[1].unit},
-          {first.second * maps_[0].unit, second.second * maps_[1].unit}};
+  Jet jet;
+  for (const size_t k : {0, 1}) {
+    const Number& x = k == around_ ? first : second;
+    jet.at[k] = maps_[k].ToParameter(x.x), jet.way[k] = x.first * maps_[k].unit, jet.bend[k] = x.second * maps_[k].unit;
+  }
+  return jet;
 }
 
 VekCutterMap::Jet VekCutterMap::Finish(const Number& angle, const Number& radius, const Number& height) const {

@@ -27,6 +27,7 @@ class VekCutterMap {
   // In a pole, where a curve begins or ends: with the angle at which it leaves or arrives.
   Jet DeriveInPole(const Motion& motion, bool isStart) const;
   bool HasPoles() const { return hasPoles_; }
+  size_t GetAround() const { return around_; }  // the parameter that is the angle: of turned lines the second one
   double GetPeriod(size_t d) const { return periods_[d]; }  // of a parameter; 0: none
   // How far a place is from the axis, where that meets the surface in poles; endless on other surfaces.
   double GetWayToPole(const VekMathPoint& at) const;
@@ -51,6 +52,7 @@ class VekCutterMap {
   double slope_[2] = {};  // of a straight profile, away from the axis and along it
   bool hasPoles_ = false;
   double tip_ = -INFINITY;  // the height of that of a cone; beyond it lies its other half
+  size_t around_ = 0;
   VekSurNaturalMap maps_[2];
   Place periods_{};
 };

@@ -5,17 +5,17 @@
 
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekDrawnPipe.h"
 #include "VekMathInterval.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurLimits.h"
 #include "VekTorus.h"
 
-VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface,
-                                     double radius)
+VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekMathAxis& axis, double radius)
     : kind_(kind), radius_(radius) {
   VekMathVector x, y, z;
-  surface.GetAxis().GetDirections(x, y, z);
+  axis.GetDirections(x, y, z);
   frame_ = {{origin, x}, {origin, y}, {origin, z}};
 }
 
@@ -26,24 +26,28 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
     static_cast<const VekPlane&>(basic).GetPlane(plane);
     return plane;
   }
+  if (const std::optional<VekDrawnPipe> pipe = VekDrawnPipe::Find(basic)) {
+    const auto& [x, y, z] = pipe->directions;
+    return VekCuttingSurface(Cylinder, pipe->origin, {pipe->origin, x, y, z}, pipe->radius);
+  }
   if (!basic.IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
-  const auto& canonical = static_cast<const VekCanonicalSurface&>(basic);
-  const VekMathPoint& origin = canonical.GetAxis().GetOrigin();
+  const VekMathAxis& axis = static_cast<const VekCanonicalSurface&>(basic).GetAxis();
+  const VekMathPoint& origin = axis.GetOrigin();
   if (basic.IsATypeOf(VekSphere::kType))
-    return VekCuttingSurface(Ball, origin, canonical, static_cast<const VekSphere&>(basic).GetRadius());
+    return VekCuttingSurface(Ball, origin, axis, static_cast<const VekSphere&>(basic).GetRadius());
   if (basic.IsATypeOf(VekCylinder::kType))
-    return VekCuttingSurface(Cylinder, origin, canonical, static_cast<const VekCylinder&>(basic).GetRadius());
+    return VekCuttingSurface(Cylinder, origin, axis, static_cast<const VekCylinder&>(basic).GetRadius());
   if (basic.IsATypeOf(VekCone::kType)) {
     const auto& cone = static_cast<const VekCone&>(basic);
     VekMathPoint tip;
     cone.GetApex(tip);
-    VekCuttingSurface cutter(Cone, tip, canonical, 0);
+    VekCuttingSurface cutter(Cone, tip, axis, 0);
     cutter.sine_ = std::cos(cone.GetAngle()), cutter.cosine_ = std::sin(cone.GetAngle());
     return cutter;
   }
   if (basic.IsATypeOf(VekTorus::kType)) {
     const auto& ring = static_cast<const VekTorus&>(basic);
-    VekCuttingSurface cutter(Ring, origin, canonical, ring.GetMinorRadius());
+    VekCuttingSurface cutter(Ring, origin, axis, ring.GetMinorRadius());
     cutter.majorRadius_ = ring.GetMajorRadius();
     if (cutter.majorRadius_ > cutter.radius_) return cutter;
   }
@@ -148,8 +152,7 @@ bool VekCuttingSurface::MayBeNear(const Range* heights, double distance) const {
 
 bool VekCuttingSurface::MayBeNear(const VekMathPoint& place, double distance) const {
   Range heights[3];
-  for (size_t k = 0; k < frame_.size(); ++k)
-    heights[k].fill((place - frame_[k].GetOrigin()) * frame_[k].GetNormal());
+  for (size_t k = 0; k < frame_.size(); ++k) heights[k].fill((place - frame_[k].GetOrigin()) * frame_[k].GetNormal());
   return MayBeNear(heights, distance);
 }
 

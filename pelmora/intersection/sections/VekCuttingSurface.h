@@ -6,7 +6,7 @@
 
 #include "VekMathPlane.h"
 
-class VekCanonicalSurface;
+class VekMathAxis;
 class VekSurface;
 class VekSurLimits;
 
@@ -18,7 +18,7 @@ class VekCuttingSurface {
   using Range = std::array<double, 2>;
 
   VekCuttingSurface(const VekMathPlane& plane) : kind_(Flat), frame_{plane} {}
-  // None of other kinds, nor of a ring that crosses itself.
+  // None of other kinds, but for pipes that were drawn, nor of a ring that crosses itself.
   static std::optional<VekCuttingSurface> Make(const VekSurface& surface);
   // Only a part of the surface cuts: what lies beside the box around it is never near.
   void KeepTo(const VekSurface& surface, const VekSurLimits& part);
@@ -62,7 +62,7 @@ class VekCuttingSurface {
   bool IsSmallBeside(const Range* heights) const;
 
  private:
-  VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekCanonicalSurface& surface, double radius);
+  VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekMathAxis& axis, double radius);
 
   Kind kind_;
   std::vector<VekMathPlane> frame_;

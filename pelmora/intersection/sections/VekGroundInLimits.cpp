@@ -201,7 +201,7 @@ void VekGroundInLimits::AddBorder(const std::vector<Run>& runs) {
       const Node start = side[0];
       Node end = start;
       constexpr int kInPatch = 4;  // none of these steps leads half around
-      const int steps = window_.periods[0] > 0 ? kInPatch : 1;
+      const int steps = window_.periods != Place{} ? kInPatch : 1;
       for (int i = 1; i <= steps; ++i)
         end = MakeNode(VekLerp(start.at, at, static_cast<double>(i) / steps), run, end.on);
       Divide(start, end, run, GetDistance(start.on, end.on), side);
@@ -299,7 +299,7 @@ bool VekGroundInLimits::AddLoop(const Ring& ring) {
 
 bool VekGroundInLimits::Cut() {
   std::vector<Chain> chains;
-  bool isAllInside = window_.periods[0] == 0, isAlongLimit = false;  // around an axis, ground needs no border
+  bool isAllInside = window_.periods == Place{}, isAlongLimit = false;  // around an axis, ground needs no border
   for (Ring& ring : rings_) {
     const auto isFirst = [&](const Chord& chord) {
       return chord.state != Inside || IsBehindSeam(&chord == &ring[0] ? ring.back() : *(&chord - 1), chord);

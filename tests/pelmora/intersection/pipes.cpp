@@ -1,4 +1,4 @@
-// Pipes and rings that meet flatly: as exact surfaces, as turned profiles and as NURBS.
+// Pipes and rings that meet flatly: as exact surfaces, as turned or extruded profiles and as NURBS.
 
 #include <gtest/gtest.h>
 
@@ -16,10 +16,12 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekRevolutionSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
@@ -28,7 +30,7 @@
 
 namespace {
 
-enum Form { Exact, Turned, Copied };
+enum Form { Exact, Turned, Copied, Extruded };
 
 struct Pipe {
   double radius, half;  // of its length
@@ -51,6 +53,10 @@ VekSurface* Make(const TestModel& m, const Pipe& pipe, Form form) {
   }
   if (ring > 0) return m.factory->CreateTorus(axis, ring, 0, Vek2PI, radius, 0, Vek2PI);
   if (form == Exact) return m.factory->CreateCylinder(axis, radius, -half, half, 0, Vek2PI);
+  if (form == Extruded) {
+    VekCurve* const profile = m.factory->CreateCircle(radius, VekMathPlane(centre, start, side), 0, Vek2PI);
+    return m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(way), -half, half);
+  }
   VekMathGridOfPoints poles(9, 2);
   std::vector<double> weights;
   const double corner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
@@ -83,12 +89,12 @@ TEST(Pipes, MeetAlikeInAllForms) {
   } cases[] = {
       {"large ones of one size",
        {{25000, 60000, o, c, a}, {25000, 60000, o, a, -c}},
-       {{Exact, Copied}, {Turned, Copied}, {Copied, Copied}},
+       {{Exact, Copied}, {Turned, Copied}, {Copied, Copied}, {Extruded, Extruded}, {Extruded, Copied}},
        0,
        2 * 25000 * ellipse},
       {"one that dips a tenth of the resolution through another one",
        {{1000, 200}, {990, 150, o + 10.0001 * turn(x, y, 0.3)}},
-       {{Exact, Exact}, {Exact, Copied}, {Copied, Copied}},
+       {{Exact, Exact}, {Exact, Copied}, {Copied, Copied}, {Extruded, Extruded}, {Copied, Extruded}},
        0,
        600},
       {"one that does so by a hundredth", {{1000, 200}, {990, 150, o + 10.00001 * x}}, {{Exact, Exact}}, 0, 600},
@@ -104,7 +110,7 @@ TEST(Pipes, MeetAlikeInAllForms) {
        153.4234},
       {"a branch that reaches from the wall to the axis, and to the seam there",
        {{45, 200}, {22.5, 200, o + 22.5 * y, x, y}},
-       {{Exact, Exact}, {Turned, Exact}, {Copied, Exact}},
+       {{Exact, Exact}, {Turned, Exact}, {Copied, Exact}, {Extruded, Extruded}, {Copied, Extruded}},
        0,
        357.4251},
   };
