@@ -17,7 +17,7 @@ static std::unique_ptr<const VekMathCurve> GetShape(const VekCurve* curve, unsig
 
 std::optional<VekDrawnPipe> VekDrawnPipe::Find(const VekSurface& basic) {
   constexpr double kSlanting = 1e-12;  // a sine: more than rounding
-  VekDrawnPipe pipe{{}, {}, 0, {}, {}, basic.IsATypeOf(VekRevolutionSurface::kType)};
+  VekDrawnPipe pipe{{}, {}, 0, {}, {}, basic.IsATypeOf(VekRevolutionSurface::kType) != 0};
   auto& [x, y, z] = pipe.directions;
   if (pipe.isTurned) {
     const auto& turned = static_cast<const VekRevolutionSurface&>(basic);
