@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -228,6 +229,12 @@ void VekIntersectionSurSurGen::MultiMarching() {
     return start._InitType == InitLoop ? 2 : start._Type == PtBranchCopy ? 1 : 0;
   };
   std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) { return rank(a) < rank(b); });
+  const auto marchBeside = [&](VekSurSurResultPoint* start) {
+    if (!MarchCrossingBeside(start, marches.byPlace)) marches.FollowPatchLine(start->GetUVRSPtr());
+  };
+  // A contact stands for both sides of a thin crossing. It is known best from the last starts, which lie inside.
+  for (VekSurSurResultPoint* const start : marches.beside | std::views::reverse)
+    if (VekIsThinCrossing(RequirePair(), start->GetUVRSPtr())) marchBeside(start);
   for (const size_t i : order) {
     VekSurSurResultPoint* const start = state_->points[i].get();
     if (start->HasAnyStatus()) continue;
@@ -238,8 +245,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy, &marches.byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
-  for (VekSurSurResultPoint* const start : marches.beside)
-    if (!MarchCrossingBeside(start, marches.byPlace)) marches.FollowPatchLine(start->GetUVRSPtr());
+  std::ranges::for_each(marches.beside, marchBeside);
   for (const VekSurSurResultPoint* const start : marches.beside)
     MarchBranchesBeside(start->GetUVRSPtr(), marches.byPlace);
   // Rounding may tear a crossing by more than the first step of a march, which is lost then.

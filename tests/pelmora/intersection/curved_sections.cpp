@@ -243,7 +243,7 @@ TEST(CurvedSections, TouchTheWallsOfADuctUpToItsEdges) {
 // Rounding decides neither which walls are touched, nor where a contact ends.
 TEST(CurvedSections, TouchTheWallsOfTurnedDucts) {
   const TestModel m;
-  for (int turn = 0; turn < 24; ++turn) {
+  for (int turn = 0; turn < 36; ++turn) {
     const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
     Frame frame{place * VekMathPoint()};
     frame.x = place * frame.x, frame.y = place * frame.y, frame.z = frame.x ^ frame.y;
@@ -252,7 +252,7 @@ TEST(CurvedSections, TouchTheWallsOfTurnedDucts) {
       for (const double slant : {0., VekPI / 4}) {
         SCOPED_TRACE(testing::Message() << "turn " << turn << ", radius " << radius << ", slant " << slant);
         const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
-            m.factory, m.newest, duct, MakePipe(m, frame, slant, radius, turn % 4 ? 0 : 6), VekSkillRunNow));
+            m.factory, m.newest, duct, MakePipe(m, frame, slant, radius, turn % 7 ? 0 : 6), VekSkillRunNow));
         EXPECT_EQ(CountContacts(*op, duct, 0.5 * kDuctHeight / std::cos(slant)), 2);
       }
     }
