@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 double Defaulted(double given, const VekTolerance& tolerance, bool second) {
   double tol = 0, maxDev = 0;
   VekMathInterpol::InitTolerances(0, 0, tolerance, tol, maxDev);
@@ -35,7 +33,7 @@ VekMathCleverInterpol::VekMathCleverInterpol(VekSoftwareConfiguration* configura
   lengthComponents_ = system ? std::min(system->GetNumberOfUnknowns(), dimension_) : dimension_;
   differenceStep_ = 1e-4 * tolerance.Scale();
   looksAhead_ = true;
-  for (int k = 0; k < std::min(domain.GetDimension(), kRoom); ++k) {
+  for (int k = 0; k < std::min(domain.GetDimension(), kVekRoom); ++k) {
     bounds_[2 * k] = domain.GetMin(k);
     bounds_[2 * k + 1] = domain.GetMax(k);
   }
@@ -120,7 +118,7 @@ int VekMathCleverInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, Vek
 // Onto the curve, in the plane orthogonal to `along`. Unknowns on a bound of the domain keep it bit by bit.
 bool VekMathCleverInterpol::Correct(double* X, const double* along) {
   const int n = Unknowns();
-  double exact[kRoom], normal[kRoom];
+  double exact[kVekRoom], normal[kVekRoom];
   std::copy_n(X, n, exact);
   GetNormal(along, normal);
   VekMathCorrector corrector(*system_);
@@ -140,7 +138,7 @@ bool VekMathCleverInterpol::Correct(double* X, const double* along) {
 void VekMathCleverInterpol::SetTangent(Node& node, const double* along) {
   constexpr double kExpected = 1 - 1e-4;  // noise hardly comes that close to the given direction
   const int n = Unknowns();
-  double t[kRoom];
+  double t[kVekRoom];
   if (system_->EvalTangent(node.X(), t) == VekMathOK) {
     MakeUnit(t);
     const double cosine = Dot(t, along);
@@ -154,7 +152,7 @@ void VekMathCleverInterpol::SetTangent(Node& node, const double* along) {
 
 void VekMathCleverInterpol::Complete(Node& node) {
   if (node.complete) return;
-  double along[kRoom];
+  double along[kVekRoom];
   std::copy_n(First(node), Unknowns(), along);
   // Ends and exact points stay as the track has them; the others are solutions to rounding.
   const bool isEnd = node.track == 0 || (track_ && node.track + 1 == track_->GetNumberOfPoints());
@@ -179,7 +177,7 @@ bool VekMathCleverInterpol::IsValid(Node& node) {
 int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node& b, Node& node) {
   const int n = Unknowns();
   VekMathArc arc;
-  double at = 0, along[kRoom];
+  double at = 0, along[kVekRoom];
   node = MakeNode(start);
   if (track_ && positions_.size() > 1) {
     const size_t i = static_cast<size_t>(
@@ -187,7 +185,7 @@ int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node
                               static_cast<ptrdiff_t>(positions_.size()) - 1) -
         1);
     const int first = static_cast<int>(i);
-    double t0[kRoom], t1[kRoom];
+    double t0[kVekRoom], t1[kVekRoom];
     track_->GetVector(first, t0);
     track_->GetVector(first + 1, t1);
     MakeUnit(t0), MakeUnit(t1);
@@ -210,7 +208,7 @@ int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node
           std::fabs(node.X()[k] - bound) <= tolerance_->Epsg())
         node.X()[k] = bound;
   // Where the equations hardly say anything, a correction may lead anywhere. What lies so far off is not between.
-  double guess[kRoom];
+  double guess[kVekRoom];
   std::copy_n(node.X(), n, guess);
   if (!Correct(node.X(), along) || GetWay(guess, node.X()) > arc.length) return -2;
   SetTangent(node, along);
@@ -224,7 +222,7 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
   if (!system_) return VekOzmnull();
   std::fill_n(d2X, n, 0.0);
   const double h = differenceStep_;
-  double f[kRoom], at[2][kRoom], places[2] = {h, -h};
+  double f[kVekRoom], at[2][kVekRoom], places[2] = {h, -h};
   // Differences stay inside the domain.
   for (int i = 0; i < 2; ++i)
     for (int k = 0; k < n; ++k) {
@@ -242,7 +240,7 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
   // Derivative at 0 of the parabola through the three values.
   const double a = places[0], b = places[1];
   const double wa = -b / (a * (a - b)), wb = -a / (b * (b - a)), w0 = -(wa + wb);
-  double closed[kRoom * kRoom], rhs[kRoom];
+  double closed[kVekRoom * kVekRoom], rhs[kVekRoom];
   std::copy_n(J.GetData(), (n - 1) * n, closed);
   GetNormal(dX, closed + (n - 1) * n);
   rhs[n - 1] = 0;
@@ -293,9 +291,9 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
 void VekMathCleverInterpol::FindCurvatureBeside(const double* X, const double* dX, double* d2X) {
   const int n = Unknowns();
   const double reach = 10 * differenceStep_;
-  double t[2][kRoom];
+  double t[2][kVekRoom];
   const auto evaluate = [&](double way, double* tangent) {
-    double at[kRoom];
+    double at[kVekRoom];
     for (int k = 0; k < n; ++k) at[k] = X[k] + way * dX[k];
     if (!WithinDomain(at, bounds_, 0) || !Correct(at, dX) || system_->EvalTangent(at, tangent) != VekMathOK)
       return false;
@@ -321,7 +319,7 @@ void VekMathCleverInterpol::FindCurvatureBeside(const double* X, const double* d
 double VekMathCleverInterpol::Offset(const double* X, double* step) {
   const int n = Unknowns();
   VekMathNxNFullMatrix J(n);
-  double f[kRoom], closed[kRoom * kRoom];
+  double f[kVekRoom], closed[kVekRoom * kVekRoom];
   system_->Eval(X, f, &J);
   for (int i = 0; i + 1 < n; ++i) f[i] = -f[i];
   f[n - 1] = 0;
@@ -340,7 +338,7 @@ double VekMathCleverInterpol::Offset(const double* X, double* step) {
 
 double VekMathCleverInterpol::Quality(const double* X) {
   if (VekReportIf(!system_)) return 0;
-  double step[kRoom];
+  double step[kVekRoom];
   return Offset(X, step);
 }
 
@@ -361,7 +359,7 @@ double VekMathCleverInterpol::Quality(double ratio, double start, double end, do
 
 double VekMathCleverInterpol::GetSquareSpaceError(const double* X) {
   if (!system_) return 0;
-  double step[kRoom];
+  double step[kVekRoom];
   Offset(X, step);
   std::vector<double> exact(X, X + dimension_);
   for (int k = 0; k < Unknowns(); ++k) exact[static_cast<size_t>(k)] += step[k];
@@ -426,7 +424,7 @@ bool VekMathCleverInterpol::FindBreak(const Node& a, const Node& b, Node& left, 
     middle = MakeNode(start);
     VekMathArc arc;
     arc.SetHermite(Unknowns(), low.X(), First(low), high.X(), First(high), high.start - low.start);
-    double along[kRoom];
+    double along[kVekRoom];
     for (int k = 0; k < Unknowns(); ++k) {
       middle.X()[k] = 0.5 * (low.X()[k] + high.X()[k]);
       along[k] = (high.X()[k] - low.X()[k]) / (high.start - low.start);
@@ -453,7 +451,7 @@ bool VekMathCleverInterpol::FindBreak(const Node& a, const Node& b, Node& left, 
   // Both sides are carried on to the nearest points of their tangents, once more for the bend on the way.
   Node* const sides[2] = {&left, &right};
   for (int round = 0; round < 3; ++round) {
-    double gap[kRoom];
+    double gap[kVekRoom];
     for (int k = 0; k < n; ++k) gap[k] = right.X()[k] - left.X()[k];
     const double *t = First(left), *u = First(right);
     const double tu = Dot(t, u), gt = Dot(gap, t), gu = Dot(gap, u), det = 1 - tu * tu;
@@ -494,7 +492,7 @@ int VekMathCleverInterpol::AddPointAtParam(int& interval, double offset, VekMath
   x.GetPoint(interval, node.X());
   d1.GetPoint(interval, First(node));
   d2.GetPoint(interval, Second(node));
-  double along[kRoom];
+  double along[kVekRoom];
   const double size = std::sqrt(Dot(First(node), First(node)));
   if (!(size > 0)) return 1;
   for (int k = 0; k < Unknowns(); ++k) along[k] = First(node)[k] / size;
@@ -519,7 +517,7 @@ int VekMathCleverInterpol::AddPointOnArc(int& i, const double* point, VekMathSet
   // The point is taken as it is; only its derivatives are those of the curve.
   Node node = MakeNode(0);
   std::copy_n(point, Unknowns(), node.X());
-  double along[kRoom];
+  double along[kVekRoom];
   const double size = std::sqrt(Dot(d1[i], d1[i]));
   for (int k = 0; k < Unknowns(); ++k) along[k] = size > 0 ? d1[i][k] / size : 0;
   SetTangent(node, along);

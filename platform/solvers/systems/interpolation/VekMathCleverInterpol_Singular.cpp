@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 constexpr int kSamples = 9;
 
 // Weights of the two end positions, slopes and curvatures in a quintic over [0, 1].
@@ -49,7 +48,7 @@ class FreeArc {
 
   // The largest distance at inner places.
   double MeasureMiss() const {
-    double largest = 0, x[kRoom], step[kRoom];
+    double largest = 0, x[kVekRoom], step[kVekRoom];
     for (int i = 1; i <= kSamples; ++i) {
       Eval(static_cast<double>(i) / (kSamples + 1), x);
       largest = std::max(largest, miss_(x, step));
@@ -84,7 +83,7 @@ class FreeArc {
   // Makes the interval as long as the arc, which keeps its shape.
   void UseLength() {
     constexpr int kChords = 64;
-    double arc = 0, before[kRoom], x[kRoom];
+    double arc = 0, before[kVekRoom], x[kVekRoom];
     std::copy_n(ends_[0], n_, before);
     for (int i = 1; i <= kChords; ++i) {
       Eval(static_cast<double>(i) / kChords, x);
@@ -114,7 +113,7 @@ class FreeArc {
     std::vector<double> normal(m * m, 0.0), rhs(m, 0.0), row(m);
     for (int i = 1; i <= kSamples; ++i) {
       const double s = static_cast<double>(i) / (kSamples + 1);
-      double x[kRoom], step[kRoom], w[6];
+      double x[kVekRoom], step[kVekRoom], w[6];
       Eval(s, x);
       miss_(x, step);
       Weights(s, w);

@@ -38,7 +38,7 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
     else
       for (int k = 0; k < n; ++k) last[k] = k == fixed;
     if (!lu_.Factor(n, J.GetData())) return false;
-    double step[kRoom];
+    double step[kVekRoom];
     for (int k = 0; k < n - 1; ++k) step[k] = -f[k];
     step[n - 1] = 0;
     lu_.Solve(step, step);
@@ -88,12 +88,12 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
 
 bool VekMathCorrector::RunLeastNorm(double* x, int fixed, const double* from, int maxIterations) {
   const int n = system_.GetNumberOfUnknowns();
-  double best[kRoom], bestNorm = DBL_MAX, before = DBL_MAX;
+  double best[kVekRoom], bestNorm = DBL_MAX, before = DBL_MAX;
   total = 0;
   bool found = false;
   // Solutions that touch the plane of the fixed unknown, or pass it at a small angle: corrections are no way to them.
   const auto findTouch = [&](const double* near, double farther) {
-    double touch[kRoom], way[kRoom];
+    double touch[kVekRoom], way[kVekRoom];
     std::copy_n(near, n, touch);
     if (fixed < 0 || !VekMathFindTouch(system_, fixed, from ? from : near, touch, farther) ||
         !system_.IsNull(touch, norm))
@@ -116,7 +116,7 @@ bool VekMathCorrector::RunLeastNorm(double* x, int fixed, const double* from, in
       break;  // rounding reached
     }
     if (i == 0 && null && findTouch(x, 0)) break;
-    double step[kRoom], rhs[kRoom], a[kRoom * kRoom];
+    double step[kVekRoom], rhs[kVekRoom], a[kVekRoom * kVekRoom];
     std::copy_n(J.GetData(), (n - 1) * n, a);
     for (int k = 0; k < n - 1; ++k) {
       rhs[k] = -f[k];

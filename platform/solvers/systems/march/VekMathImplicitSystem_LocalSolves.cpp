@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 bool IsUsable(const VekMathIntervalND& domain, int n) {
   if (domain.GetDimension() != n) return false;
   for (int k = 0; k < n; ++k)
@@ -69,7 +67,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnHyperPlane(const VekMathInterval
   const double length = VekMathNorm(n, normal);
   if (!(length > 0) || !std::isfinite(length) || !std::isfinite(offset)) return VekMathNullVector;
   if (!IsFinite(n, x)) return VekMathNoConvergence;
-  double unit[kRoom], at[kRoom];
+  double unit[kVekRoom], at[kVekRoom];
   for (int k = 0; k < n; ++k) unit[k] = normal[k] / length;
   const double distance = offset / length;
   // Straight onto the plane, then Newton's method inside it: nearly always enough.
@@ -85,7 +83,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnHyperPlane(const VekMathInterval
       return VekMathOK;
     }
   }
-  double low[kRoom], high[kRoom];
+  double low[kVekRoom], high[kVekRoom];
   for (int k = 0; k < n; ++k) {
     low[k] = domain.GetMin(k);
     high[k] = domain.GetMax(k);
@@ -100,7 +98,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveSafeOnHyperPlane(const VekMathInte
                                                                double offset, double* x, unsigned char flag) {
   if (VekReportIf(!normal || !x)) return VekMathNullVector;
   const int n = dimension_;
-  double at[kRoom];
+  double at[kVekRoom];
   std::copy_n(x, n, at);
   const VekMathDiagnostic direct = SolveOnHyperPlane(domain, normal, offset, at, flag);
   if (direct != VekMathNoConvergence) {
@@ -109,7 +107,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveSafeOnHyperPlane(const VekMathInte
   }
   // The plane is moved from the start to its place by steps that the correction can follow.
   const double length = VekMathNorm(n, normal);
-  double solved[kRoom], unit[kRoom];
+  double solved[kVekRoom], unit[kVekRoom];
   for (int k = 0; k < n; ++k) unit[k] = normal[k] / length;
   std::copy_n(x, n, solved);
   VekMathCorrector corrector(*this);
@@ -126,7 +124,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveSafeOnHyperPlane(const VekMathInte
       for (int k = 0; k < n; ++k) x[k] = std::clamp(solved[k], domain.GetMin(k), domain.GetMax(k));
       return VekMathOK;
     }
-    double t[kRoom];
+    double t[kVekRoom];
     if (!corrector.Run(solved, unit)) break;
     corrector.Tangent(t);
     const double along = VekMathDot(n, t, unit);
@@ -157,7 +155,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveSafeOnHyperPlane(const VekMathInte
 
 int VekMathImplicitSystem::ComputeMiddlePoint(const double* P0, const double* P1, double* m, double* work,
                                               const VekMathIntervalND& domain, double weight) {
-  double own[kRoom];
+  double own[kVekRoom];
   if (!work) work = own;
   for (int k = 0; k < dimension_; ++k) {
     const double length = state_->settings.distortion[k];  // the plane stands upright in lengths
@@ -188,14 +186,14 @@ class Along {
  private:
   const int n_;
   const double *x_, *t_;
-  double normal_[kRoom];
+  double normal_[kVekRoom];
   const VekMathImplicitSystem& system_;
   VekMathCorrector corrector_;
 };
 
 // Two places of the curve at which a constraint has opposite signs.
 struct Change {
-  double low[kRoom], high[kRoom], gLow, gHigh;
+  double low[kVekRoom], high[kVekRoom], gLow, gHigh;
 };
 
 // In lengths.
@@ -211,7 +209,7 @@ bool NarrowAlongChord(VekMathImplicitSystem& system, const double* lengths, doub
                       const std::function<double(const double*)>& eval, Change& change) {
   const int n = system.GetNumberOfUnknowns();
   const double length = MeasureChord(n, lengths, change);
-  double start[kRoom], chord[kRoom], trial[kRoom], size = 0;
+  double start[kVekRoom], chord[kVekRoom], trial[kVekRoom], size = 0;
   for (int k = 0; k < n; ++k) {
     start[k] = change.low[k], chord[k] = (change.high[k] - change.low[k]) / length;
     size = std::max(size, std::fabs(start[k] * lengths[k]));
@@ -292,11 +290,11 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, 
 // value `g` become the better end of what is left.
 void VekMathImplicitSystem::NarrowToConstraint(double* at, double& g, const double* beyond, double gBeyond) {
   const int n = dimension_;
-  double low[kRoom], high[kRoom], gLow = g, gHigh = gBeyond;
+  double low[kVekRoom], high[kVekRoom], gLow = g, gHigh = gBeyond;
   std::copy_n(at, n, low);
   std::copy_n(beyond, n, high);
   for (int round = 0; round < 100; ++round) {
-    double chord[kRoom], length = 0, trial[kRoom], value = 0;
+    double chord[kVekRoom], length = 0, trial[kVekRoom], value = 0;
     for (int k = 0; k < n; ++k) {
       chord[k] = high[k] - low[k];
       length += chord[k] * chord[k];
@@ -327,7 +325,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
   if (!IsFinite(n, x)) return VekMathNoConvergence;
-  double at[kRoom], t[kRoom], g = 0;
+  double at[kVekRoom], t[kVekRoom], g = 0;
   std::copy_n(x, n, at);
   VekMathCorrector corrector(*this);
   double norm = 0;
@@ -337,7 +335,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
   const double largest = std::max(std::fabs(g), tolerance_->Scale());
   constexpr double kLeastGain = 1e-3;
   // Steps along the curve towards smaller values, secant by secant, until the sign changes or the zero is reached.
-  double step = 1e-3 * tolerance_->Scale(), next[kRoom], gNext = 0, gBack = 0;
+  double step = 1e-3 * tolerance_->Scale(), next[kVekRoom], gNext = 0, gBack = 0;
   for (int i = 0; i < 100; ++i) {
     if (std::fabs(g) <= 8 * DBL_EPSILON * largest) break;
     bool moved = false, shortened = false;
@@ -346,7 +344,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
       moved = curve.At(step, next);
       if (moved) EvalConstraint(next, gNext);
       if (moved && std::fabs(gNext) >= std::fabs(g) && (gNext < 0) == (g < 0)) {
-        double back[kRoom];  // the other way?
+        double back[kVekRoom];  // the other way?
         if (curve.At(-step, back)) {
           EvalConstraint(back, gBack);
           if (std::fabs(gBack) < std::fabs(g) || (gBack < 0) != (g < 0)) {
@@ -369,7 +367,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
     if (shortened && std::fabs(g) - std::fabs(gNext) < kLeastGain * std::fabs(g)) break;
     // The secant's zero, not too far at once.
     const double slope = (gNext - g) / step;
-    double direction[kRoom];
+    double direction[kVekRoom];
     if (EvalTangent(next, direction) != VekMathOK) break;
     const double sense = VekMathDot(n, direction, t) < 0 ? -1 : 1;
     for (int k = 0; k < n; ++k) t[k] = sense * direction[k];
@@ -393,7 +391,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint_Public(const VekMathI
                                                                   int& border) {
   border = -1;
   if (VekReportIf(!x)) return VekMathNullVector;
-  double start[kRoom];
+  double start[kVekRoom];
   std::copy_n(x, dimension_, start);
   const VekMathDiagnostic diagnostic = SolveOnConstraint(domain, x, 0);
   if (diagnostic != VekMathOutOfDomain) return diagnostic;
@@ -414,12 +412,12 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnBifurcation(const VekMathInterva
   if (VekReportIf(!x)) return VekMathNullVector;
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
-  double at[kRoom], norm = 0;
+  double at[kVekRoom], norm = 0;
   std::copy_n(x, n, at);
   const double reach = std::max(0.1 * domain.Width() / n, tolerance_->Resolution());
   if (!IsFinite(n, x) || !VekMathFindSingularPlace(*this, reach, at) || !IsNull(at, norm)) return VekMathNoConvergence;
   if (!domain.ContainsPoint(at, tolerance_->Epsg())) return VekMathOutOfDomain;
-  double way[kRoom], length = 0;
+  double way[kVekRoom], length = 0;
   for (int k = 0; k < n; ++k) {
     way[k] = at[k] - x[k];
     length += way[k] * way[k];
@@ -436,16 +434,16 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnBorderSingularity(const VekMathI
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
   if (!IsFinite(n, x)) return VekMathNoConvergence;
-  double best[kRoom], least = DBL_MAX;
+  double best[kVekRoom], least = DBL_MAX;
   for (int k = 0; k < n; ++k)
     for (int side = 0; side < 2; ++side) {
-      double at[kRoom];
+      double at[kVekRoom];
       std::copy_n(x, n, at);
       at[k] = side ? domain.GetMax(k) : domain.GetMin(k);
       VekMathCorrector corrector(*this);
       if (!corrector.RunLeastNorm(at, k) || !domain.ContainsPoint(at, tolerance_->Epsg())) continue;
       // Singular, or along the bound: the tangent has no part across it.
-      double t[kRoom];
+      double t[kVekRoom];
       if (EvalTangent(at, t) == VekMathOK && !singular_ && std::fabs(t[k]) > tolerance_->AngularTolerance()) continue;
       double square = 0;
       for (int j = 0; j < n; ++j) square += (at[j] - x[j]) * (at[j] - x[j]);
@@ -477,7 +475,7 @@ static double GetTurn(const VekMathSetOfPointsND& track, int i, const double* le
   double turn = 0;
   for (const int j : {i - 1, i + 1}) {
     if (j < 0 || j + 1 >= track.GetNumberOfPoints()) continue;
-    double other[kRoom];
+    double other[kVekRoom];
     for (int k = 0; k < n; ++k) other[k] = (track[j + 1][k] - track[j][k]) * lengths[k];
     const double size = std::sqrt(VekMathDot(n, other, other) * square);
     if (size > 0) turn = std::max(turn, std::acos(std::clamp(VekMathDot(n, other, chord) / size, -1.0, 1.0)));
@@ -522,7 +520,7 @@ bool VekMathTrackBox::MayContain(const double* x, const double* lengths, double 
 // The distance of x from the chord between two points. `chordSquare`: its length, squared.
 static double GetDistanceFromChord(int n, const double* p, const double* q, const double* x, double* chord,
                                    double& chordSquare) {
-  double off[kRoom], cc = 0, cx = 0, square = 0;
+  double off[kVekRoom], cc = 0, cx = 0, square = 0;
   for (int k = 0; k < n; ++k) {
     chord[k] = q[k] - p[k];
     off[k] = x[k] - p[k];
@@ -577,7 +575,7 @@ static bool IsBeyond(int n, const double* x, const double* on, const double* dir
 static bool IsSolutionBeside(VekMathImplicitSystem& system, const double* lengths, const double* given, const double* x,
                              double* on, const double* direction) {
   const int n = system.GetNumberOfUnknowns();
-  double own[kRoom], normal[kRoom], across = 0;
+  double own[kVekRoom], normal[kVekRoom], across = 0;
   for (int k = 0; k < n; ++k) across += (x[k] - on[k]) * direction[k];
   for (int k = 0; k < n; ++k) on[k] += across * direction[k];
   std::copy_n(given, n, own);
@@ -605,7 +603,7 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
     const double size = VekMathNorm(n, way);
     for (int k = 0; k < n && std::fabs(size - 1) > 16 * DBL_EPSILON && size > 0; ++k) way[k] /= size;
   };
-  double ends[2][kRoom], place[kRoom], along[kRoom];
+  double ends[2][kVekRoom], place[kVekRoom], along[kVekRoom];
   const double* const given = x;
   scale(x, place), x = place;
   if (tangent) scale(tangent, along), tangent = along;
@@ -614,14 +612,14 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
     const double *const p = ends[i % 2 != 0 ? 0 : 1], *const q = ends[i % 2 != 0 ? 1 : 0];
     scale(track[i + 1], ends[i % 2 != 0 ? 1 : 0]);
     if (IsOutside(n, p, q, x, epsg)) continue;
-    double chord[kRoom], square;
+    double chord[kVekRoom], square;
     const double distance = GetDistanceFromChord(n, p, q, x, chord, square), length = std::sqrt(square);
     if (distance > epsg + VekMathTrackBox::kMostBulge * length) continue;
-    double direction[kRoom], near = distance, allowed;
+    double direction[kVekRoom], near = distance, allowed;
     std::copy_n(chord, n, direction);
     if (vectors) {
       // The arc itself, not its chord: a track close by must not count as this one.
-      double t0[kRoom], t1[kRoom], on[kRoom];
+      double t0[kVekRoom], t1[kVekRoom], on[kVekRoom];
       vectors->GetVector(i, t0);
       vectors->GetVector(i + 1, t1);
       scaleWay(t0), scaleWay(t1);

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 constexpr size_t kManyBranches =
     20;  // in a row that lead no farther than a resolution each: a region of singular points
 
@@ -30,7 +29,7 @@ class KnownTracks {
       const int last = std::min(first + kChords, n - 1);
       Track& stretch = stretches_.emplace_back(track.GetDimension(), last - first + 1);
       for (int i = first; i <= last; ++i) {
-        double x[kRoom], along[kRoom];
+        double x[kVekRoom], along[kVekRoom];
         track.GetPointWithVector(i, x, along);
         stretch.AddPointWithVector(x, along);
       }
@@ -145,7 +144,7 @@ void VekMathTrackBuilder::GoOn(std::vector<Branch>& chain) {
   };
   while (chain.back().ends.code[1] == VekMathStopBySingularPoint && !isLost()) {
     const Track& last = *chain.back().points;
-    double point[kRoom], arrival[kRoom];
+    double point[kVekRoom], arrival[kVekRoom];
     last.GetPointWithVector(last.GetNumberOfPoints() - 1, point, arrival);
     if (chain.front().points.get() != &last && s_.EqualPoints((*chain.front().points)[0], point)) return;
     for (const std::vector<double>& known : visited)
@@ -220,13 +219,13 @@ VekMathTrackBuilder::Branch VekMathTrackBuilder::Join(Branch forward, Branch bac
 
 std::vector<VekMathTrackBuilder::Branch> VekMathTrackBuilder::Chain(const double* start, const double* direction) {
   std::vector<Branch> chain;
-  double ahead[kRoom], back[kRoom], x[kRoom];
+  double ahead[kVekRoom], back[kVekRoom], x[kVekRoom];
   std::copy_n(start, n_, x);
   double norm = 0;
   if (!s_.IsNull(x, norm)) {
     VekMathCorrector corrector(s_);
     if (!corrector.RunLeastNorm(x)) return chain;
-    double moved[kRoom];
+    double moved[kVekRoom];
     for (int k = 0; k < n_; ++k) moved[k] = x[k] - start[k];
     if (settings_.Length(moved) > 2 * settings_.maxStep) return chain;
   }
@@ -274,12 +273,12 @@ std::vector<VekMathTrackBuilder::Branch> VekMathTrackBuilder::Star(const double*
   s_.EvalSingularTangents(start, tangents.data(), count);
   for (int i = 0; i < count; ++i)
     for (const int sense : {1, -1}) {
-      double direction[kRoom];
+      double direction[kVekRoom];
       for (int k = 0; k < n_; ++k) direction[k] = sense * tangents[static_cast<size_t>(i * n_ + k)];
       // A loop through the start is met from both of its ends.
       bool known = false;
       for (const Branch& branch : branches) {
-        double arrival[kRoom];
+        double arrival[kVekRoom];
         const int last = branch.points->GetNumberOfPoints() - 1;
         branch.points->GetVector(last, arrival);
         known = known || (s_.EqualPoints((*branch.points)[last], start) && VekMathDot(n_, arrival, direction) < -0.9);
@@ -408,7 +407,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
     if (tracks[k] && tracks[k]->GetNumberOfPoints() > 0) all.Add(*tracks[k]);
   const int count = std::min(nbStarts, starts.GetNumberOfPoints());
   for (int i = 0; i < count; ++i) {
-    double start[kRoom], direction[kRoom], t[kRoom], norm = 0;
+    double start[kVekRoom], direction[kVekRoom], t[kVekRoom], norm = 0;
     starts.GetPoint(i, start);
     bool finite = true;
     for (int k = 0; k < dimension_; ++k) finite = finite && std::isfinite(start[k]);
@@ -418,7 +417,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
       directions->GetVector(i, direction);
       if (VekMathDot(dimension_, direction, direction) > 0) given = direction;
     }
-    double x[kRoom];
+    double x[kVekRoom];
     std::copy_n(start, dimension_, x);
     VekMathCorrector corrector(*this);
     if (!IsNull(x, norm) && !corrector.RunLeastNorm(x)) continue;

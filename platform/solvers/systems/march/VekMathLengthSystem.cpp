@@ -57,7 +57,7 @@ VekMathMarcher::LengthSystem::~LengthSystem() { singularSystem_ = nullptr; }
 
 VekMathDiagnostic VekMathMarcher::LengthSystem::March(const double* start, const double* direction,
                                                       VekMathSetOfPointsND& track) {
-  double x[kRoom], t[kRoom];
+  double x[kVekRoom], t[kVekRoom];
   if (start) std::copy_n(start, dimension_, x), ToLengths(x);
   if (direction) std::copy_n(direction, dimension_, t), TurnToLengths(t);
   VekMathSetOfPointsNDWithVectors marched(dimension_);
@@ -105,7 +105,7 @@ void VekMathMarcher::LengthSystem::HandOut(const VekMathSetOfPointsND& marched, 
   const int count = from.GetNumberOfPoints();
   track.Reset();
   for (int i = 0; i < count; ++i) {
-    double x[kRoom], t[kRoom];
+    double x[kVekRoom], t[kVekRoom];
     from.GetPointWithVector(i, x, t);
     if (vectors)
       vectors->AddPointWithVector(Place(x), Way(t));

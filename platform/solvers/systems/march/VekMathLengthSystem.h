@@ -51,7 +51,7 @@ class VekMathMarcher::LengthSystem : public VekMathImplicitSystem {
  private:
   // A place, or a unit direction, in the system's own unknowns.
   struct Own {
-    double x[kRoom];
+    double x[kVekRoom];
     operator const double*() const { return x; }
   };
   Own Place(const double* x) const;

@@ -15,21 +15,21 @@
 class VekMathAttrList;
 class VekMathIntervalND;
 
+constexpr int kVekRoom = VekMathImplicitSystem::kMaxUnknowns;
+
 // The settings of marches, read from the attributes of a solve.
 struct VekMathMarchSettings {
-  static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
   double sag = 0, minStep = 0, maxStep = 0;
   int nbGroups = 1;
-  int groupEnd[kRoom] = {};    // first unknown after each group
-  double distortion[kRoom];    // length in space per unit of each unknown
-  bool hasDistortion = false;  // whether the caller gave them
-  double unit[kRoom];          // what the marched unknowns are times the caller's
+  int groupEnd[kVekRoom] = {};  // first unknown after each group
+  double distortion[kVekRoom];  // length in space per unit of each unknown
+  bool hasDistortion = false;   // whether the caller gave them
+  double unit[kVekRoom];        // what the marched unknowns are times the caller's
   bool multipleDomain = false;
   int nbSupports = 0;  // leading groups of the multiple domain
-  int supportEnd[kRoom] = {};
-  bool mustLeave[kRoom] = {};
-  double wide[2][kRoom];
+  int supportEnd[kVekRoom] = {};
+  bool mustLeave[kVekRoom] = {};
+  double wide[2][kVekRoom];
   bool singularity = false;  // end at singular points
   bool oneWay = false;
   bool withVectors = false;
@@ -41,7 +41,7 @@ struct VekMathMarchSettings {
   // Each measures the groups apart and returns the largest.
   double Length(const double* d) const;
 
-  VekMathMarchSettings() { std::fill_n(distortion, kRoom, 1.0), std::fill_n(unit, kRoom, 1.0); }
+  VekMathMarchSettings() { std::fill_n(distortion, kVekRoom, 1.0), std::fill_n(unit, kVekRoom, 1.0); }
 };
 
 struct VekMathImplicitSystem::State {
@@ -51,7 +51,7 @@ struct VekMathImplicitSystem::State {
   int indexEndPoint = -1;
   std::shared_ptr<const VekMathEndPoints> endPoints;           // null when there are none
   std::shared_ptr<const VekMathEndPoints> endPointsInLengths;  // as the last marches in lengths needed them
-  double unitsOfEndPoints[VekMathMarchSettings::kRoom];
+  double unitsOfEndPoints[kVekRoom];
   std::function<double(const double*)> getHeight;  // of the caller's unknowns, for end points that have heights
   int endMode = 0;
   int soughtConstraint = 0;  // the watched constraint whose zero is being located
@@ -76,14 +76,12 @@ class VekMathTrackBox {
  private:
   int n_;
   bool isPoint_;
-  double low_[VekMathImplicitSystem::kMaxUnknowns], high_[VekMathImplicitSystem::kMaxUnknowns];
+  double low_[kVekRoom], high_[kVekRoom];
 };
 
 // Moves a point onto the solutions of the system, inside the plane through it that is orthogonal to a given direction.
 class VekMathCorrector {
  public:
-  static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
   explicit VekMathCorrector(VekMathImplicitSystem& system) : J(system.GetNumberOfUnknowns()), system_(system) {}
 
   // False when it does not converge quickly. `fixed` (an unknown, or -1) is not moved at all.
@@ -99,7 +97,7 @@ class VekMathCorrector {
   int sign = 0;       // of the determinant of the Jacobian closed by the plane's normal
   double pivots = 0;  // its smallest over its largest pivot
   VekMathNxNFullMatrix J;
-  double f[kRoom];
+  double f[kVekRoom];
   double norm = 0;  // as IsNull left it
 
  private:
@@ -118,11 +116,9 @@ bool VekMathFindTouch(VekMathImplicitSystem& system, int fixed, const double* fr
 
 // A curve of degree three in the space of the unknowns, over [0, length].
 struct VekMathArc {
-  static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
   int n = 0;
   double length = 0;
-  double c[4][kRoom];  // coefficients, constant first
+  double c[4][kVekRoom];  // coefficients, constant first
 
   void SetHermite(int n, const double* x0, const double* t0, const double* x1, const double* t1, double length);
   double Coordinate(int k, double s) const { return c[0][k] + s * (c[1][k] + s * (c[2][k] + s * c[3][k])); }

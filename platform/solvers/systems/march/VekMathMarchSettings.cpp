@@ -51,9 +51,9 @@ void VekMathMarchSettings::Read(int n, const VekMathIntervalND& domain, const Ve
     }
     if (const auto* groups = list->GetAttribute<VekMathAttrDecomposition>()) {
       int end = 0, count = 0;
-      for (int g = 0; g < groups->GetNumberOfGroups() && count < kRoom && end < n; ++g)
+      for (int g = 0; g < groups->GetNumberOfGroups() && count < kVekRoom && end < n; ++g)
         if (groups->GetSize(g) > 0) groupEnd[count++] = end = std::min(n, end + groups->GetSize(g));
-      if (end < n && count < kRoom) groupEnd[count++] = n;
+      if (end < n && count < kVekRoom) groupEnd[count++] = n;
       nbGroups = count;
       groupEnd[count - 1] = n;
     }
@@ -66,7 +66,7 @@ void VekMathMarchSettings::Read(int n, const VekMathIntervalND& domain, const Ve
         domains && domains->GetDimension() == n) {
       multipleDomain = true;
       // Supports that are the only group run to the wide border.
-      nbSupports = domains->GetNumberOfGroups() > 1 ? std::min(domains->GetNumberOfSupports(), kRoom) : 0;
+      nbSupports = domains->GetNumberOfGroups() > 1 ? std::min(domains->GetNumberOfSupports(), kVekRoom) : 0;
       int end = 0;
       for (int g = 0; g < nbSupports; ++g) {
         supportEnd[g] = end = std::min(n, end + std::max(domains->GetSize(g), 0));
@@ -92,7 +92,7 @@ void VekMathMarchSettings::Read(int n, const VekMathIntervalND& domain, const Ve
       wide[1][k] = domain.GetMax(k);
     }
   if (!(maxStep > 0)) maxStep = tolerance.Scale();
-  double all[kRoom] = {};
+  double all[kVekRoom] = {};
   for (int k = 0; k < n; ++k) all[k] = wide[1][k] - wide[0][k];
   // Along endless limits, steps no longer than the model would never arrive.
   constexpr double kLeastSteps = 1000;

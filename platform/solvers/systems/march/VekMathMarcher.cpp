@@ -129,7 +129,7 @@ bool VekMathMarcher::GoesRound(const Node& next) {
   VekMathArc arc;
   arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, length);
   constexpr double kLeastCosine = 0.9;  // another branch may cross there
-  double at, t[kRoom];
+  double at, t[kVekRoom];
   return MeetsPoint(arc, mark_.x, at, t) && VekMathDot(n_, t, mark_.t) >= kLeastCosine;
 }
 
@@ -175,12 +175,12 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   const bool hasDirection =
       direction && VekMathDot(n_, direction, direction) > 0 && std::isfinite(VekMathDot(n_, direction, direction));
   std::copy_n(start, n_, now_.x);
-  double f[kRoom], norm;
+  double f[kVekRoom], norm;
   s_.Eval(now_.x, f, &corrector_.J);
   bool null = s_.IsNull(now_.x, f, norm, &corrector_.J);
   if (!null) {
     if (!corrector_.RunLeastNorm(now_.x)) return false;
-    double moved[kRoom], outside = 0;
+    double moved[kVekRoom], outside = 0;
     for (int k = 0; k < n_; ++k) {
       const double inside = std::clamp(now_.x[k], settings_.wide[0][k], settings_.wide[1][k]);
       outside = std::hypot(outside, (now_.x[k] - inside) / settings_.unit[k]);
@@ -194,7 +194,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   if (!ChooseSense(hasDirection ? direction : nullptr)) return false;
   if (!singularStart_) {
     // The march itself steps from the exact solution beside the given start.
-    double exact[kRoom];
+    double exact[kVekRoom];
     std::copy_n(now_.x, n_, exact);
     if (corrector_.Run(exact, now_.t)) {
       // An inexact start may lie beside a curve that passes outside the bounds.
@@ -203,7 +203,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
             exact[k] < settings_.wide[0][k] - most || exact[k] > settings_.wide[1][k] + most)
           return false;
       std::copy_n(exact, n_, now_.x);
-      double t[kRoom];
+      double t[kVekRoom];
       corrector_.Tangent(t);
       if (VekMathDot(n_, t, now_.t) > 0.9) std::copy_n(t, n_, now_.t);
       now_.sign = corrector_.sign;
@@ -215,7 +215,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   if (singularStart_) {
     // A start that only seems singular may lie so far beside the curve that the march would pass it on each round.
     constexpr double kBeside = 10;  // tolerances
-    double exact[kRoom];
+    double exact[kVekRoom];
     std::copy_n(now_.x, n_, exact);
     if (corrector_.Run(exact, now_.t) && corrector_.total <= kBeside * epsg_) std::copy_n(exact, n_, solvedStart_);
   }
@@ -234,7 +234,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
     }
   }
 
-  nbConstraints_ = std::clamp(s_.GetNumberOfWatchedConstraints(), 0, kRoom * 4);
+  nbConstraints_ = std::clamp(s_.GetNumberOfWatchedConstraints(), 0, kVekRoom * 4);
   for (int i = 0; i < nbConstraints_; ++i) {
     s_.EvalWatchedConstraint(i, now_.x, constraints_[i]);
     constraintSize_[i] = std::fabs(constraints_[i]);
@@ -250,7 +250,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
 }
 
 bool VekMathMarcher::ChooseSense(const double* direction) {
-  double t[kRoom];
+  double t[kVekRoom];
   singularStart_ = !s_.HasTangent(now_.x, t, &corrector_.J);
   if (!singularStart_) {
     if (direction && VekMathDot(n_, direction, t) < 0) {
@@ -327,7 +327,7 @@ void VekMathMarcher::Predict(double h, VekMathArc& arc) const {
       const double gap = places[i] - places[i - order];
       inverse[order][i] = gap == 0 ? 0 : 1 / gap;
     }
-  double end[kRoom], tangent[kRoom];
+  double end[kVekRoom], tangent[kVekRoom];
   for (int k = 0; k < n_; ++k) {
     double differences[2 * kHistory];
     for (int i = 0; i < points; ++i)
@@ -386,7 +386,7 @@ bool VekMathMarcher::TryStep(Node& next) {
         if (crossing.border >= 0 && crossing.border != next.border) corrected = Land(real, crossing, next);
       }
     } else {
-      double normal[kRoom];
+      double normal[kVekRoom];
       arc.Point(h, next.x);
       arc.Tangent(h, normal);
       corrected = corrector_.Run(next.x, normal) && corrector_.total <= kMaxCorrection * h;
@@ -443,7 +443,7 @@ bool VekMathMarcher::TryStep(Node& next) {
 }
 
 void VekMathMarcher::AppendInside(const double* x, const double* t) {
-  double inside[kRoom];
+  double inside[kVekRoom];
   for (int k = 0; k < n_; ++k) inside[k] = std::clamp(x[k], settings_.wide[0][k], settings_.wide[1][k]);
   Append(inside, t);
 }

@@ -24,10 +24,8 @@ class VekMathMarcher {
   static constexpr double kMaxCorrection = 0.3;  // of the step
   // The sine with a border below which a later step decides whether it is crossed.
   static constexpr double kRealCrossing = 1e-4;
-  static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
   struct Node {
-    double x[kRoom], t[kRoom];
+    double x[kVekRoom], t[kVekRoom];
     int sign = 0;           // of the determinant of the Jacobian closed by t; 0 when unknown
     int border = -1;        // 2k or 2k + 1 when the step was cut at that bound
     bool base = false;      // ... of the base domain, where the last support left it
@@ -41,7 +39,7 @@ class VekMathMarcher {
   struct Event {
     int code = 0, rank = 9, index = -1;
     double at = 0;  // parameter on the arc
-    double x[kRoom], t[kRoom];
+    double x[kVekRoom], t[kVekRoom];
   };
 
   // --- start
@@ -119,7 +117,7 @@ class VekMathMarcher {
   const VekMathMarchSettings& settings_;
   const int n_;
   const double epsg_;
-  double near_[kRoom];  // closer to a bound an unknown counts as on it
+  double near_[kVekRoom];  // closer to a bound an unknown counts as on it
   VekMathCorrector corrector_;
 
   Node now_;
@@ -127,7 +125,7 @@ class VekMathMarcher {
   int markedPoint_ = 0;
   static constexpr int kHistory = 3;  // points that the prediction looks at
   struct Past {
-    double x[kRoom], t[kRoom];
+    double x[kVekRoom], t[kVekRoom];
     double way;  // arc length to the point after it
   };
   Past before_[kHistory - 1];  // the latest first
@@ -140,16 +138,16 @@ class VekMathMarcher {
   int calmSteps_ = 0;       // steps in a row that turned little
   bool hasTurned_ = false;  // at a bend, in this step
   // The given start, the place on the curve beside it, and the tangent there.
-  double start_[kRoom], solvedStart_[kRoom], startTangent_[kRoom];
+  double start_[kVekRoom], solvedStart_[kVekRoom], startTangent_[kVekRoom];
   int startIsEndPoint_ = -1;
   int steps_ = 0;
-  double meeting_[kRoom];  // where the last step crossed another branch
+  double meeting_[kVekRoom];  // where the last step crossed another branch
   bool hasMeeting_ = false;
-  double missed_[kRoom];  // a singular place that the curve passes without meeting it
+  double missed_[kVekRoom];  // a singular place that the curve passes without meeting it
   bool hasMissed_ = false;
-  double constraints_[kRoom * 4];     // values at now_
-  double constraintSize_[kRoom * 4];  // largest values seen
-  bool watched_[kRoom * 4];           // the value exceeded the tolerance once
+  double constraints_[kVekRoom * 4];     // values at now_
+  double constraintSize_[kVekRoom * 4];  // largest values seen
+  bool watched_[kVekRoom * 4];           // the value exceeded the tolerance once
   int nbConstraints_ = 0;
   bool onSupports_ = false;  // some required support still holds the march
   int code_ = VekMathNotMarched;

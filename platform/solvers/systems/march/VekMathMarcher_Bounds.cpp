@@ -24,7 +24,7 @@ constexpr double kTouch = 1e-4;  // smallest over largest pivot: the curve reach
 bool VekMathMarcher::GoesOut(const VekMathArc& arc, double at, int border) const {
   const int k = border / 2;
   const double sign = border % 2 ? 1 : -1, bend = sign * (2 * arc.c[2][k] + at * 6 * arc.c[3][k]);
-  double along[kRoom];
+  double along[kVekRoom];
   for (int j = 0; j < n_; ++j) along[j] = arc.c[1][j] + at * (2 * arc.c[2][j] + at * 3 * arc.c[3][j]);
   return sign * GetSine(along, k) > kRealCrossing && along[k] * along[k] > -2 * bend * near_[k];
 }
@@ -50,14 +50,14 @@ VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc
       const double s = leaves(k, bound, side);
       if (s < 0) continue;
       if (found.border < 0 || s < found.at) found = {s, 2 * k + side, false, bound};
-      double along[kRoom];
+      double along[kVekRoom];
       arc.Tangent(s, along);
       const double sine = std::fabs(GetSine(along, k));
       if (sine > most) most = sine, steepest = {s, 2 * k + side, false, bound};
     }
   }
   if (isForetold && found.border >= 0 && found.border != steepest.border && steepest.border >= 0) {
-    double along[kRoom];
+    double along[kVekRoom];
     arc.Tangent(found.at, along);
     if (std::fabs(GetSine(along, found.border / 2)) < kFlat) found = steepest, found.isBehindFlat = true;
   }
@@ -91,11 +91,11 @@ double VekMathMarcher::Surprise(const double* foretold, const double* t, double 
 // Where the curve reaches the bound twice, close together, it is the place on the side from which the march comes.
 // There it turns sharply, and is ordinary.
 bool VekMathMarcher::SolveOnBound(const double* along, int k, double* x, bool& isSharp) {
-  double touch[kRoom], norm = 0;
+  double touch[kVekRoom], norm = 0;
   std::copy_n(x, n_, touch);
   const bool isSolved = corrector_.Run(x, along, k);
   if (isSolved && corrector_.pivots > kTouch) return true;
-  double guess[kRoom];
+  double guess[kVekRoom];
   std::copy_n(touch, n_, guess);
   if (!VekMathFindTouch(s_, k, now_.x, touch) || !s_.IsNull(touch, norm)) return isSolved;
   std::copy_n(touch, n_, x);
@@ -107,7 +107,7 @@ bool VekMathMarcher::SolveOnBound(const double* along, int k, double* x, bool& i
 
 // Moves a place on the bound of unknown k to where another branch crosses the curve on it.
 bool VekMathMarcher::FindCrossingOnBound(const VekMathArc& arc, int k, double* x) {
-  double place[kRoom], norm;
+  double place[kVekRoom], norm;
   std::copy_n(x, n_, place);
   if (!VekMathFindSingularPlace(s_, arc.length, place) || std::fabs(place[k] - x[k]) > near_[k] ||
       !s_.IsNull(place, norm))
@@ -123,7 +123,7 @@ bool VekMathMarcher::FindCrossingOnBound(const VekMathArc& arc, int k, double* x
 // there. Moves such a place onto the crossing.
 void VekMathMarcher::RefineCrossingOnBound(const VekMathArc& arc, int k, double* x) {
   const double total = corrector_.total;
-  double place[kRoom];
+  double place[kVekRoom];
   std::copy_n(x, n_, place);
   if (FindCrossingOnBound(arc, k, place) && corrector_.total <= s_.tolerance_->Resolution()) std::copy_n(place, n_, x);
   corrector_.total = total;
@@ -133,7 +133,7 @@ void VekMathMarcher::RefineCrossingOnBound(const VekMathArc& arc, int k, double*
 bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) {
   for (int round = 0; round <= n_; ++round) {
     const int k = crossing.border / 2;
-    double guess[kRoom], along[kRoom];
+    double guess[kVekRoom], along[kVekRoom];
     arc.Point(crossing.at, guess);
     arc.Tangent(crossing.at, along);
     guess[k] = crossing.bound;
@@ -152,7 +152,7 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       const int sense = VekMathDot(n_, next.t, along) >= 0 ? 1 : -1;
       for (int j = 0; j < n_; ++j) next.t[j] *= sense;
       next.sign = corrector_.sign * sense;
-      double t[kRoom];
+      double t[kVekRoom];
       if (!isSharp && VekMathDot(n_, next.t, along) < 1 - kAsForetold && !s_.HasTangent(next.x, t, &corrector_.J))
         ArriveAtSingularPoint(along, k, next);
     } else {
@@ -166,13 +166,13 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
         std::copy_n(guess, n_, next.x);
         s_.Eval(next.x, corrector_.f, &corrector_.J);
       }
-      double t[kRoom];
+      double t[kVekRoom];
       const bool hasTangent = s_.HasTangent(next.x, t, &corrector_.J);
       if (!hasTangent) RefineCrossingOnBound(arc, k, next.x);
       if (hasTangent) {
         const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;
         for (int j = 0; j < n_; ++j) next.t[j] = sense * t[j];
-        double closed[kRoom * kRoom];
+        double closed[kVekRoom * kVekRoom];
         std::copy_n(corrector_.J.GetData(), (n_ - 1) * n_, closed);
         std::copy_n(next.t, n_, closed + (n_ - 1) * n_);
         VekMathSmallLu lu;
@@ -240,7 +240,7 @@ bool VekMathMarcher::ArriveAtSingularPoint(const double* along, int k, Node& nex
   const VekMathDiagnostic diagnostic = s_.EvalSingularTangents(next.x, tangents.data(), count);
   for (int i = 0; i < count; ++i) {
     const double* const t = &tangents[static_cast<size_t>(i * n_)];
-    double beside[kRoom], norm;
+    double beside[kVekRoom], norm;
     for (int j = 0; j < n_; ++j) beside[j] = j == k ? next.x[j] : next.x[j] + 0.1 * settings_.maxStep * t[j];
     if (std::fabs(GetSine(t, k)) < kRealCrossing && !runsAlong && s_.IsNull(beside, norm)) next.singular = false;
   }

@@ -69,7 +69,7 @@ bool VekMathMarcher::FindEnd(Node& next, Event& end) {
 bool VekMathMarcher::OnlyTouches(const VekMathArc& arc, double length, Node& next) {
   const int k = next.border / 2;
   const double sign = next.border % 2 ? 1 : -1, bend = sign * (2 * arc.c[2][k] + length * 6 * arc.c[3][k]);
-  double exact[kRoom], t[kRoom];
+  double exact[kVekRoom], t[kVekRoom];
   std::copy_n(next.x, n_, exact);
   const bool isCrossing = next.sign == 0;  // there it would take any of the branches for the curve
   if (bend >= 0 || isCrossing || !corrector_.Run(exact, next.t)) return false;
@@ -91,7 +91,7 @@ double VekMathMarcher::GetReach(const VekMathArc& arc) const {
 // Whether the curve passes through the point on this arc. Distance alone would close figure-eights too early and miss
 // points between two long steps: the curve is solved for beside the point.
 bool VekMathMarcher::MeetsPoint(const VekMathArc& arc, const double* point, double& at, double* t) {
-  double on[kRoom], off[kRoom];
+  double on[kVekRoom], off[kVekRoom];
   double far = 0;
   for (int k = 0; k < n_; ++k) far += (point[k] - now_.x[k]) * (point[k] - now_.x[k]);
   const double margin = 10 * s_.tolerance_->Resolution();
@@ -105,7 +105,7 @@ bool VekMathMarcher::MeetsPoint(const VekMathArc& arc, const double* point, doub
     along += off[k] * t[k];
   }
   if (std::fabs(along) > epsg_ || VekMathNorm(n_, off) > 0.3 * arc.length + margin) return false;
-  double exact[kRoom];
+  double exact[kVekRoom];
   for (int k = 0; k < n_; ++k) exact[k] = on[k] + along * t[k];
   if (corrector_.Run(exact, t)) return s_.EqualPoints(exact, point);
   return s_.EqualPoints(on, point);  // at a singular point
@@ -120,7 +120,7 @@ void VekMathMarcher::FindEndPoints(const VekMathArc& arc, Event& end) {
     if (i == startIsEndPoint_) continue;  // as the start
     Event found;
     if (!MeetsPoint(arc, point, found.at, found.t)) continue;
-    double norm, tangent[kRoom];
+    double norm, tangent[kVekRoom];
     if (mode & 2 && !s_.IsNull(point, norm)) continue;
     if (mode & 1 && s_.EvalTangent(point, tangent) == VekMathOK &&
         std::fabs(VekMathDot(n_, tangent, found.t)) < kSameDirection)
@@ -139,7 +139,7 @@ void VekMathMarcher::FindStart(const VekMathArc& arc, Event& end) {
   if (!MeetsPoint(arc, solvedStart_, found.at, found.t)) return;
   if (VekMathDot(n_, found.t, startTangent_) < kSameDirection) {
     // From a corner the march may have left in another direction than that of the tangent there.
-    double way[kRoom];
+    double way[kVekRoom];
     for (int k = 0; k < n_; ++k) way[k] = track_[1][k] - track_[0][k];
     const double least = kSameDirection * VekMathNorm(n_, way);
     if (VekMathDot(n_, way, startTangent_) >= least || VekMathDot(n_, found.t, way) < least) return;
@@ -162,7 +162,7 @@ void VekMathMarcher::FindSingularPoint(const VekMathArc& arc, Event& end) {
   s_.TakeBranchTangent(meeting_, found.t);
   std::copy_n(meeting_, n_, found.x);
   // The equations' own tangent points back behind the crossing: that is what the hook gets, and turns round to go on.
-  double x[kRoom], t[kRoom];
+  double x[kVekRoom], t[kVekRoom];
   std::copy_n(meeting_, n_, x);
   for (int k = 0; k < n_; ++k) t[k] = -found.t[k];
   int stop = 0;
@@ -175,7 +175,7 @@ void VekMathMarcher::FindSingularPoint(const VekMathArc& arc, Event& end) {
 
 void VekMathMarcher::FindConstraints(const Node& next, const VekMathArc& arc, Event& end) {
   if (nbConstraints_ == 0) return;
-  double middle[kRoom];
+  double middle[kVekRoom];
   arc.Point(0.5 * arc.length, middle);
   std::copy_n(now_.x, n_, s_.previousPoint_);
   std::copy_n(next.x, n_, s_.currentPoint_);
@@ -221,12 +221,12 @@ void VekMathMarcher::FindConstraints(const Node& next, const VekMathArc& arc, Ev
     if (isCrossing) std::copy_n(meeting_, n_, found.x);
     found.at = arc.Nearest(found.x);
     arc.Tangent(found.at, found.t);
-    double exact[kRoom];
+    double exact[kVekRoom];
     std::copy_n(found.x, n_, exact);
     if (isCrossing) {
       s_.TakeBranchTangent(meeting_, found.t);
     } else if (corrector_.Run(exact, found.t)) {
-      double t[kRoom];
+      double t[kVekRoom];
       corrector_.Tangent(t);
       std::copy_n(t, n_, found.t);
     }
@@ -280,7 +280,7 @@ void VekMathMarcher::SnapCorner(Event& end) const {
 void VekMathMarcher::FillClosedTrack() {
   while (track_.GetNumberOfPoints() < kLeastClosedPoints) {
     int longest = 0;
-    double most = -1, chord[kRoom], middle[kRoom];
+    double most = -1, chord[kVekRoom], middle[kVekRoom];
     for (int i = 0; i + 1 < track_.GetNumberOfPoints(); ++i) {
       double square = 0;
       for (int k = 0; k < n_; ++k) square += std::pow(track_[i + 1][k] - track_[i][k], 2);
@@ -292,7 +292,7 @@ void VekMathMarcher::FillClosedTrack() {
       middle[k] = 0.5 * (track_[longest + 1][k] + track_[longest][k]);
     }
     if (!corrector_.Run(middle, chord)) return;
-    double t[kRoom];
+    double t[kVekRoom];
     corrector_.Tangent(t);
     if (vectors_)
       vectors_->InsertPointWithVector(middle, t, longest + 1);

@@ -33,10 +33,10 @@ VekMathMarcher::Verdict VekMathMarcher::Judge(const Node& next, double& factor) 
     factor = 1;
     return kAccepted;
   }
-  double worst = 0, turn = 0, speeds[2][kRoom] = {}, fastest = 0;
+  double worst = 0, turn = 0, speeds[2][kVekRoom] = {}, fastest = 0;
   for (int g = 0, first = 0; g < settings_.nbGroups; first = settings_.groupEnd[g++]) {
     const int end = settings_.groupEnd[g];
-    double chord[kRoom], a[kRoom], b[kRoom], cc = 0, ac = 0, bc = 0, aa = 0, bb = 0, ab = 0;
+    double chord[kVekRoom], a[kVekRoom], b[kVekRoom], cc = 0, ac = 0, bc = 0, aa = 0, bb = 0, ab = 0;
     for (int k = first; k < end; ++k) {
       const double d = settings_.distortion[k];
       chord[k] = (next.x[k] - now_.x[k]) * d;
@@ -94,7 +94,7 @@ VekMathMarcher::Verdict VekMathMarcher::CheckMiddle(const Node& next, double& fa
   if (!(arc.length > 10 * epsg_)) return kAccepted;
   if (!nearLimit && nbBefore_ > 0 && arc.length < 1.5 * before_[0].way && corrector_.total < kForetold * arc.length)
     return kAccepted;
-  double middle[kRoom], along[kRoom], step[kRoom], t[kRoom] = {};
+  double middle[kVekRoom], along[kVekRoom], step[kVekRoom], t[kVekRoom] = {};
   arc.Point(0.5 * arc.length, middle);
   arc.Tangent(0.5 * arc.length, along);
   s_.Eval(middle, step, &corrector_.J);
@@ -109,7 +109,7 @@ VekMathMarcher::Verdict VekMathMarcher::CheckMiddle(const Node& next, double& fa
   const double off = VekMathNorm(n_, step);
   if (!(off <= 0.05 * arc.length) || !(VekMathDot(n_, t, t) < kSameWay)) return kFailed;
   // Now there is a better estimate of the cubic's chord error.
-  double turned[kRoom];  // by which the direction there misses the cubic's
+  double turned[kVekRoom];  // by which the direction there misses the cubic's
   const double size = VekMathNorm(n_, t);
   for (int k = 0; k < n_; ++k) turned[k] = 0.0625 * arc.length * (t[k] / size - along[k]);
   const double error = chordError_ + (settings_.Length(step) + settings_.Length(turned)) / settings_.sag;
@@ -128,9 +128,9 @@ bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
     for (int k = 0; k < n_; ++k) way += (missed_[k] - now_.x[k]) * (missed_[k] - now_.x[k]);
     if (std::sqrt(way) < 2 * arc.length) return false;
   }
-  double place[kRoom];
+  double place[kVekRoom];
   const auto isOnArc = [&](double tolerance) {
-    double nearest[kRoom], off = 0;
+    double nearest[kVekRoom], off = 0;
     arc.Point(arc.Nearest(place), nearest);
     for (int k = 0; k < n_; ++k) off += (place[k] - nearest[k]) * (place[k] - nearest[k]);
     return std::sqrt(off) <= tolerance;
@@ -157,7 +157,7 @@ bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
     found = VekMathFindSingularPlace(s_, arc.length, place) && isOnArc(0.3 * arc.length);
   }
   if (!found) return false;
-  double f[kRoom], norm;
+  double f[kVekRoom], norm;
   s_.Eval(place, f, &corrector_.J);
   const double allowed = s_.GetCrossingResidual();
   if (s_.IsNull(place, f, norm, &corrector_.J) && norm <= allowed * allowed && s_.IsSingularPoint(place)) {
@@ -175,7 +175,7 @@ bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
 // seems to go on in the other one. No group need turn for that, when one of them begins to move.
 bool VekMathMarcher::TurnsAtCrossing(const Node& next) {
   if (singularStart_ || VekMathDot(n_, now_.t, next.t) > std::cos(kCalmTurn)) return false;
-  double place[kRoom], f[kRoom], norm;
+  double place[kVekRoom], f[kVekRoom], norm;
   std::copy_n(now_.x, n_, place);
   if (!VekMathFindSingularPlace(s_, ArcLength(now_.x, now_.t, next.x, next.t), place)) return false;
   s_.Eval(place, f, &corrector_.J);
@@ -193,7 +193,7 @@ bool VekMathMarcher::KeepsItsBranch(const double* place, const Node& next) {
   for (int side = 0; side < 2; ++side) {
     // The direction at the crossing, were the way to it an arc of a circle.
     const Node& node = side == 0 ? now_ : next;
-    double way[kRoom], length = 0, best = -1;
+    double way[kVekRoom], length = 0, best = -1;
     for (int k = 0; k < n_; ++k) {
       way[k] = side == 0 ? place[k] - node.x[k] : node.x[k] - place[k];
       length += way[k] * way[k];
@@ -211,14 +211,14 @@ bool VekMathMarcher::KeepsItsBranch(const double* place, const Node& next) {
 
 // Keeps the tangents that the equations give along the march, where their own orientation changes.
 void VekMathMarcher::FollowOrientation(const Node& next) {
-  double t[kRoom];
+  double t[kVekRoom];
   if (s_.EvalTangent(next.x, t) == VekMathOK && VekMathDot(n_, t, next.t) < 0) s_.orientation_ = -s_.orientation_;
 }
 
 // Where no step succeeds: a singular point of the curve lies ahead, and the curve goes on behind it.
 bool VekMathMarcher::StepAcross(Node& next) {
   const double reach = std::max(h_, 100 * settings_.minStep);
-  double place[kRoom], way[kRoom], f[kRoom], norm;
+  double place[kVekRoom], way[kVekRoom], f[kVekRoom], norm;
   for (int k = 0; k < n_; ++k) place[k] = now_.x[k];
   if (!VekMathFindSingularPlace(s_, reach, place)) return false;
   for (int k = 0; k < n_; ++k) way[k] = place[k] - now_.x[k];
@@ -256,7 +256,7 @@ bool VekMathMarcher::HaveJump(const double* from, const double* to) {
   constexpr double kBeside = 5, kMost = 2;  // ways between the places; times as much on the same way
   std::vector<VekMathNxNFullMatrix> J;
   for (const double at : {-kBeside, 0., 1., 1 + kBeside}) {
-    double x[kRoom];
+    double x[kVekRoom];
     for (int k = 0; k < n_; ++k) x[k] = std::lerp(from[k], to[k], at);
     J.emplace_back(n_);
     s_.Eval(x, corrector_.f, &J.back());
@@ -282,7 +282,7 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
   Predict(reach, arc);
   VekMathNxNFullMatrix J[2] = {VekMathNxNFullMatrix(n_), VekMathNxNFullMatrix(n_)};
   const auto turn = [&](double s, VekMathNxNFullMatrix& jacobian) {
-    double x[kRoom], foretold[kRoom], t[kRoom];
+    double x[kVekRoom], foretold[kVekRoom], t[kVekRoom];
     arc.Point(s, x);
     arc.Tangent(s, foretold);
     s_.Eval(x, corrector_.f, &jacobian);
@@ -305,7 +305,7 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
     turns[side] = own;
     J[side] = there;
   }
-  double ends[2][kRoom];
+  double ends[2][kVekRoom];
   arc.Point(low, ends[0]), arc.Point(high, ends[1]);
   if (!HaveJump(ends[0], ends[1])) return false;
   if (low <= settings_.minStep) {  // the march stands on it
@@ -313,9 +313,9 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
     if (std::exchange(hasTurned_, true)) return false;
     return TurnAtBend() && TryStep(next);
   }
-  double normal[kRoom], most = 0;
+  double normal[kVekRoom], most = 0;
   for (int i = 0; i + 1 < n_; ++i) {
-    double row[kRoom];
+    double row[kVekRoom];
     for (int k = 0; k < n_; ++k) row[k] = J[1].GetCoef(i, k) - J[0].GetCoef(i, k);
     const double square = VekMathDot(n_, row, row);
     if (square > most) most = square, std::copy_n(row, n_, normal);
@@ -323,7 +323,7 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
   if (!(most > 0)) return false;
   for (int k = 0; k < n_; ++k) normal[k] /= std::sqrt(most);
   next = Node();
-  double along[kRoom], factor = 1;
+  double along[kVekRoom], factor = 1;
   arc.Point(low, next.x);
   arc.Tangent(low, along);
   if (!corrector_.Run(next.x, normal) || corrector_.total > kMaxCorrection * low) return false;
@@ -351,7 +351,7 @@ bool VekMathMarcher::TurnAtBend() {
   };
   const int sign = now_.sign != 0 ? now_.sign : orientation(now_.x, now_.t);
   for (const double reach : {settings_.minStep, 10 * settings_.minStep, 100 * settings_.minStep}) {
-    double beyond[kRoom], way[kRoom];
+    double beyond[kVekRoom], way[kVekRoom];
     for (int k = 0; k < n_; ++k) beyond[k] = now_.x[k] + reach * now_.t[k];
     if (!s_.HasTangent(beyond, way)) continue;
     const int sense = sign * orientation(beyond, way);

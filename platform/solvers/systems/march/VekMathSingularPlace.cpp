@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 // The Jacobian with rows of unit length, their factors, and the combination of rows that is closest to vanishing.
 void ScaleRows(int n, const double* J, const double* H, double reach, double* factors, double* scaled) {
   for (int i = 0; i + 1 < n; ++i) {
@@ -22,7 +20,7 @@ void ScaleRows(int n, const double* J, const double* H, double reach, double* fa
 }
 
 void LeftVector(int n, const double* J, double* w, double* phi) {
-  double transposed[kRoom * kRoom] = {}, v[kRoom * kRoom];
+  double transposed[kVekRoom * kVekRoom] = {}, v[kVekRoom * kVekRoom];
   for (int i = 0; i + 1 < n; ++i)
     for (int k = 0; k < n; ++k) transposed[k * (n - 1) + i] = J[i * n + k];
   VekMathSmallSvd(n, n - 1, transposed, w, v);
@@ -38,7 +36,8 @@ bool VekMathFindSingularPlace(VekMathImplicitSystem& system, double reach, doubl
   const int n = system.GetNumberOfUnknowns();
   VekMathNxNFullMatrix J(n);
   std::vector<double> H(static_cast<size_t>((n - 1) * n * n));
-  double at[kRoom], f[kRoom], b[kRoom], phi[kRoom], factors[kRoom], scaled[kRoom * kRoom], w[kRoom];
+  double at[kVekRoom], f[kVekRoom], b[kVekRoom], phi[kVekRoom], factors[kVekRoom], scaled[kVekRoom * kVekRoom],
+      w[kVekRoom];
   std::copy_n(x, n, at);
   system.Eval(at, f, &J);
   system.EvalHessian(at, H.data());
@@ -107,7 +106,8 @@ VekMathDiagnostic VekMathImplicitSystem::EvalSingularTangents(const double* x, d
   const int n = dimension_;
   count = 0;
   VekMathNxNFullMatrix J(n);
-  double f[kRoom], factors[kRoom], scaled[kRoom * kRoom], w[kRoom], v[kRoom * kRoom], phi[kRoom];
+  double f[kVekRoom], factors[kVekRoom], scaled[kVekRoom * kVekRoom], w[kVekRoom], v[kVekRoom * kVekRoom],
+      phi[kVekRoom];
   std::vector<double> H(static_cast<size_t>((n - 1) * n * n));
   Eval(x, f, &J);
   EvalHessian(x, H.data());
@@ -120,7 +120,7 @@ VekMathDiagnostic VekMathImplicitSystem::EvalSingularTangents(const double* x, d
     return diagnostic;
   }
   if (n > 2 && w[n - 3] <= 1e-4 * largest) return VekMathNullVector;  // more than one direction lost
-  double left[kRoom];
+  double left[kVekRoom];
   LeftVector(n, scaled, left, phi);
   // The form that decides: second derivatives of the vanishing combination in the plane of the null vectors.
   double form[2][2] = {}, size = 0;

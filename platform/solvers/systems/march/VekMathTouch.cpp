@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 // The equations without the fixed unknown are square, and have nearly lost a rank. One combination of them is left out:
 // what solves the others is a smooth curve, and the combination a function along it that is a parabola near the touch.
 class Touch {
@@ -15,7 +13,7 @@ class Touch {
   Touch(VekMathImplicitSystem& system, int fixed, const double* x)
       : system_(system), n_(system.GetNumberOfUnknowns()), fixed_(fixed), J_(n_) {
     std::copy_n(x, n_, start_);
-    double a[kRoom * kRoom], transposed[kRoom * kRoom], w[kRoom], v[kRoom * kRoom];
+    double a[kVekRoom * kVekRoom], transposed[kVekRoom * kVekRoom], w[kVekRoom], v[kVekRoom * kVekRoom];
     const int m = n_ - 1;
     Eval(x, a);
     for (int i = 0; i < m; ++i) {
@@ -35,7 +33,7 @@ class Touch {
     const int m = n_ - 1;
     double before = HUGE_VAL;
     for (int i = 0; i < kMostSteps; ++i) {
-      double a[kRoom * kRoom], closed[VekMathSmallLu::kRoom * VekMathSmallLu::kRoom], step[VekMathSmallLu::kRoom];
+      double a[kVekRoom * kVekRoom], closed[VekMathSmallLu::kRoom * VekMathSmallLu::kRoom], step[VekMathSmallLu::kRoom];
       Eval(x, a);
       for (int r = 0; r < m; ++r) {
         for (int k = 0; k < m; ++k) closed[r * n_ + k] = a[r * m + k] * factors_[r];
@@ -85,7 +83,7 @@ class Touch {
   VekMathImplicitSystem& system_;
   const int n_, fixed_;
   VekMathNxNFullMatrix J_;
-  double start_[kRoom], f_[kRoom], factors_[kRoom], way_[kRoom], left_[kRoom];
+  double start_[kVekRoom], f_[kVekRoom], factors_[kVekRoom], way_[kVekRoom], left_[kVekRoom];
 };
 
 }  // namespace
@@ -96,7 +94,7 @@ bool VekMathFindTouch(VekMathImplicitSystem& system, int fixed, const double* fr
   constexpr double kExact = 1e-9;               // of the reach
   constexpr double kLeast = 0.01, kMost = 0.5;  // of the reach: the bend is measured over such a way
   constexpr double kFlat = 1e-9;                // slope at the end of the reach: solutions run along the plane
-  double at[kRoom];
+  double at[kVekRoom];
   std::copy_n(x, system.GetNumberOfUnknowns(), at);
   Touch touch(system, fixed, x);
   if (!touch.MoveTo(0, at)) return false;
