@@ -176,6 +176,8 @@ class VekHeightPatches {
   double GetLevel() const { return IsExact() ? GetLeast() : GetHair(); }
   // So much off lies what was written with few decimals, and meant to be in the plane.
   double GetTyped() const { return IsExact() ? GetLeast() : 0.125 * resolution_; }
+  // By so much lines that cross may miss each other, beside a part as deep as given.
+  double GetMiss(double depth) const { return 0.002 * depth; }
   // A contact that dips by no more than this is still one.
   double GetDip() const { return std::max(1e-5 * resolution_, 4 * noise_ / leastWeight_); }
   // The least distance that can be seen.

@@ -38,14 +38,14 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   }
   FindStillPlaces();
   VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty(), saddles_);
-  chains_ = std::move(section.GetChains()), mouths_ = section.GetMouths();
+  chains_ = std::move(section.GetChains()), hasBays_ = !section.GetBays().empty();
   if (heights_.ReachesTip()) EndAtTip();
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
   for (const int fixed : {0, 1}) {
     for (const int line : {0, static_cast<int>(end_[static_cast<size_t>(fixed)])}) FindTouchesOnBorder(fixed, line);
     for (const double line : creases_[fixed]) FindTouchesOnBorder(fixed, static_cast<int>(line));
   }
-  FindContacts(section.GetDips());
+  FindContacts(section.GetDips(), section.GetBays());
   if (heights_.ReachesTip()) LeaveOutOtherHalf();
   std::vector<std::pair<Place, size_t>> cuts;
   const auto isHalf = [&](const Place& x) {
@@ -449,7 +449,8 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
     const auto isHere = [&](const Place& end) { return heights_.GetLength(x, end) <= heights_.GetNarrow(); };
     const auto isBeside = [&](const Place& foot) {  // from the end of a contact
       constexpr double kBeside = 300;               // in resolutions
-      return heights_.IsOnBorder(x) || heights_.GetLength(x, foot) <= kBeside * resolution_;
+      return (heights_.IsOnBorder(x) && heights_.IsOnBorder(foot)) ||
+             heights_.GetLength(x, foot) <= kBeside * resolution_;
     };
     size_t ends = 0;
     std::vector<Cut> here;

@@ -30,6 +30,7 @@ class VekSectionBySigns {
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
                     double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {});
   const std::vector<Line>& GetLines() const { return lines_; }
+  bool HasBays() const { return hasBays_; }
   const VekHeightPatches& GetHeights() const { return heights_; }
   bool IsOnGround(const Place& x) const;  // in the plane, or on its border
   // The lines between pieces at which the surface is not smooth.
@@ -77,14 +78,15 @@ class VekSectionBySigns {
   double Eval(const Place& x) const { return heights_.Eval(x); }
   // --- Contacts
   struct Known;  // contacts, and lines along which the surface passes the plane
-  void FindContacts(const std::vector<Place>& dips);
+  void FindContacts(const std::vector<Place>& dips, const std::vector<VekSectionLines::Bay>& bays);
   void FindContact(const Cell& cell, Known& known);
+  bool IsBetweenLinesThatCross(const std::vector<Place>& floor) const;
+  void LeaveOutShores();
   void GoOnBehindChain(Known& known, const std::vector<Place>& places);
   void GoOnAlongSide(const Known& known, std::vector<Place>& places);
   bool IsCreaseBetween(const Place& x, const Place& other) const;  // or in one of them
   bool IsOnContact(const Known& known, const Place& x) const;
   bool IsOnChain(const Known& known, const Place& x) const;
-  bool IsMouth(const Place& x) const { return std::ranges::count(mouths_, x, &VekSectionLines::Mouth::x) > 0; }
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too
   void EndAtOthers(const Known& known, size_t start, std::vector<Place>& places);
   void CleanTouches();
@@ -106,7 +108,8 @@ class VekSectionBySigns {
   std::vector<Cell> valleys_;
   std::vector<Place> saddles_;  // at which lines cross
   std::vector<Chain> chains_;
-  std::vector<VekSectionLines::Mouth> mouths_;
+  bool hasBays_ = false;
+  std::vector<Place> nodes_;
   std::vector<Stretch> stretches_;
   std::vector<Line> lines_;
 };

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <tuple>
 #include <utility>
 
 #include "VekBisect.h"
@@ -21,12 +22,22 @@ struct Foot {
   size_t chord = 0;
   double share = 0, distance = HUGE_VAL;
   Place x{};
+
+  bool IsStart() const { return chord == 0 && share == 0; }
+  bool IsEnd(size_t count) const { return chord + 2 >= count && share == 1; }
 };
 
 struct KnownLine {
   std::vector<Place> places;
-  bool isPit;                        // it leads down to a single place
-  std::vector<VekMathPoint> points;  // there
+  bool isPit = false;                     // it leads down to a single place
+  size_t rank = 0;                        // among others
+  std::vector<VekMathPoint> points = {};  // there
+
+  const KnownLine& Locate(const VekHeightPatches& heights) {
+    if (points.empty())
+      for (const Place& x : places) points.push_back(heights.EvalPoint(x));
+    return *this;
+  }
 };
 
 // The nearest place on a line, in space.
@@ -73,13 +84,23 @@ Foot FindFoot(const VekHeightPatches& heights, const KnownLine& known, const Pla
   return foot;
 }
 
+// Whether nothing lies between a place and a contact but what typing adds: then it is a part of that, or of its shore.
+// What leads to a border on which the contact doesn't end is another line.
+bool IsBeside(const VekHeightPatches& heights, const KnownLine& line, const Foot& foot, const Place& x) {
+  const Place &first = line.places.front(), &last = line.places.back(),
+              &end = heights.GetLength(x, first) < heights.GetLength(x, last) ? first : last;
+  const bool isAtEnd = heights.IsOnBorder(x) || foot.IsStart() || foot.IsEnd(line.places.size());
+  return line.places.size() > 1 && (!isAtEnd || heights.IsOnBorder(end)) &&
+         heights.KeepsWithin(heights.GetTyped(), x, isAtEnd ? end : foot.x);
+}
+
 // Lines that are found by the patches through which they pass.
 class LinesByPatch {
  public:
   explicit LinesByPatch(const VekHeightPatches& heights) : heights_(heights) {}
   void Add(const std::vector<Place>& line, bool isPit = false) {
     const size_t rank = lines_.size();
-    lines_.push_back({line, isPit, {}});
+    lines_.push_back({line, isPit, rank});
     const auto add = [&](const Place& x) {
       std::vector<size_t>& here = ranks_[{heights_.FindPiece(0, x[0]), heights_.FindPiece(1, x[1])}];
       if (here.empty() || here.back() != rank) here.push_back(rank);
@@ -102,12 +123,7 @@ class LinesByPatch {
           near.insert(near.end(), here->second.begin(), here->second.end());
     std::sort(near.begin(), near.end());
     near.erase(std::unique(near.begin(), near.end()), near.end());
-    return std::ranges::any_of(near, [&](size_t rank) {
-      KnownLine& line = lines_[rank];
-      if (line.points.empty())
-        for (const Place& place : line.places) line.points.push_back(heights_.EvalPoint(place));
-      return holds(line);
-    });
+    return std::ranges::any_of(near, [&](size_t rank) { return holds(lines_[rank].Locate(heights_)); });
   }
 
  private:
@@ -119,8 +135,10 @@ class LinesByPatch {
 }  // namespace
 
 struct VekSectionBySigns::Known {
-  explicit Known(const VekHeightPatches& heights) : contacts(heights), chains(heights) {}
+  explicit Known(const VekHeightPatches& heights, bool hasChains = false)
+      : contacts(heights), chains(heights), hasChains(hasChains) {}
   LinesByPatch contacts, chains;
+  const bool hasChains;  // else it isn't known yet which of them are shores
 };
 
 bool VekSectionBySigns::IsCreaseBetween(const Place& x, const Place& other) const {
@@ -136,21 +154,21 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
     const Foot foot = FindFoot(heights_, line, x);
     if (foot.distance <= heights_.GetNarrow() || IsNothingBetween(x, foot.x, Eval(foot.x))) return true;
     const size_t count = line.places.size();
-    const bool isStart = foot.chord == 0 && foot.share == 0;
+    const bool isStart = foot.IsStart();
     if (line.isPit || count == 1) return false;
-    if (!isStart && (foot.chord + 2 < count || foot.share < 1))  // where it was typed, its floor sways
-      return !mouths_.empty() && heights_.KeepsWithin(near_, x, foot.x);
+    if (!isStart && !foot.IsEnd(count))  // where it was typed, its floor sways
+      return hasBays_ && heights_.KeepsWithin(near_, x, foot.x);
     constexpr double kAhead = 0.9;  // a cosine
     const Place& last = line.places[isStart ? 0 : count - 1];
     const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
     const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
     return way * on >= kAhead * way.Norm() * on.Norm() && heights_.KeepsWithin(near_, x, foot.x) &&
-           !IsCreaseBetween(x, last) && !IsOnChain(known, last);  // behind these, another one begins
+           !IsCreaseBetween(x, last) && known.hasChains && !IsOnChain(known, last);  // behind these, another one begins
   });
 }
 
 bool VekSectionBySigns::IsOnChain(const Known& known, const Place& x) const {
-  return IsMouth(x) || known.chains.HasNear(x, [&](const auto& line) {
+  return known.chains.HasNear(x, [&](const auto& line) {
     const Foot foot = FindFoot(heights_, line, x);
     return foot.distance <= heights_.GetNarrow() || IsNothingBetween(x, foot.x);
   });
@@ -188,20 +206,13 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
     });
     return nearest;
   };
-  bool isAtMouth = false;
-  for (VekSectionLines::Mouth& mouth : mouths_) {
-    LinesByPatch rest(heights_);
-    rest.Add({places.begin() + static_cast<long>(start) - 1, places.end()});
-    Foot foot;
-    rest.HasNear(mouth.x, [&](const KnownLine& line) { return foot = FindFoot(heights_, line, mouth.x), true; });
-    if (foot.distance > mouth.width) continue;
-    if (!std::exchange(mouth.isEnd, true)) {  // the line that crosses there leads through the same place
-      for (Chain& chain : chains_) std::ranges::replace(chain.places, mouth.x, foot.x);
-      mouth.x = foot.x;
-    }
-    places.resize(start + foot.chord), places.push_back(mouth.x), isAtMouth = true;
+  for (const Place& node : nodes_) {
+    const Foot foot = FindFoot(
+        heights_, KnownLine{{places.begin() + static_cast<long>(start) - 1, places.end()}}.Locate(heights_), node);
+    if (foot.IsStart() || !heights_.KeepsWithin(heights_.GetTyped(), foot.x, node)) continue;
+    places.resize(start + foot.chord), places.push_back(node);
+    return;
   }
-  if (isAtMouth) return;
   for (size_t i = start; i < places.size(); ++i) {
     if (std::abs(Eval(places[i])) > heights_.GetHair() && GetWayToGround(places[i]) > heights_.GetNarrow()) continue;
     Place end, first;
@@ -223,9 +234,8 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
         foot = next, ++i;
       }
       if (i + 1 == places.size() && foot.distance <= heights_.GetNarrow()) return;
-      KnownLine own{places, false, {}};
-      for (const Place& x : places) own.points.push_back(heights_.EvalPoint(x));
-      const Foot onFloor = FindFoot(heights_, own, foot.x);  // that is known better than where both part
+      const Foot onFloor =
+          FindFoot(heights_, KnownLine{places}.Locate(heights_), foot.x);  // that is known better than where both part
       if (onFloor.chord + 2 != places.size() || onFloor.share != 1) foot.x = onFloor.x;
       const Place corner{std::round(foot.x[0]), std::round(foot.x[1])};  // there it may turn
       const bool isThere =
@@ -240,6 +250,19 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
     places.resize(i + 1), places.back() = end;
     return;
   }
+}
+
+// Lines that cross are no shores.
+bool VekSectionBySigns::IsBetweenLinesThatCross(const std::vector<Place>& floor) const {
+  const auto getDepth = [&](const Place& x) { return std::abs(Eval(x)); };
+  const double miss = heights_.GetMiss(getDepth(*std::ranges::max_element(floor, {}, getDepth)));
+  LinesByPatch floors(heights_);
+  floors.Add(floor);
+  return std::ranges::any_of(saddles_, [&](const Place& x) {
+    return getDepth(x) <= miss && floors.HasNear(x, [&](const KnownLine& line) {
+      return IsBeside(heights_, line, FindFoot(heights_, line, x), x);
+    });
+  });
 }
 
 void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
@@ -272,7 +295,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return;
   VekValley valley(
       heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_,
-      isHidden || !mouths_.empty());
+      isHidden || hasBays_);
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
   const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
   if (isHidden && !hasFloor && !IsKnown(known, low)) {  // on a seam it may have none
@@ -288,11 +311,19 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed()) return;
   VekValley::Contact contact = valley.Follow(x);
+  if (contact.isLine && std::ranges::count(contact.places, x) == 0) {  // it may have led away from the plane before
+    x = contact.places[contact.places.size() / 2];
+    if (IsKnown(known, x)) return;
+  }
+  if (!known.hasChains && contact.isLine && IsBetweenLinesThatCross(contact.places)) return;
   // Where it runs into a known one it ends. A closed one does so to both sides.
   Place met{};
+  bool hasMet = false;
   const auto isMet = [&](const Place& place) {
     return known.contacts.HasNear(place, [&](const KnownLine& line) {
-      if (line.isPit || FindFoot(heights_, line, place).distance > heights_.GetNarrow()) return false;
+      if (line.isPit) return false;
+      const Foot foot = FindFoot(heights_, line, place);
+      if (foot.distance > heights_.GetNarrow() && !(hasBays_ && IsBeside(heights_, line, foot, place))) return false;
       const Place &a = line.places.front(), &b = line.places.back();
       met = heights_.GetLength(place, a) < heights_.GetLength(place, b) ? a : b;
       return true;
@@ -307,7 +338,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     std::reverse(contact.places.begin(), contact.places.end());
     const auto start = std::ranges::find(contact.places, x);
     if (const auto there = std::find_if(start, contact.places.end(), isMet); there != contact.places.end())
-      *there = met, contact.places.erase(there + 1, contact.places.end());
+      *there = met, contact.places.erase(there + 1, contact.places.end()), hasMet = hasBays_;
     EndAtOthers(known,
                 start == contact.places.end() ? contact.places.size() / 2
                                               : static_cast<size_t>(start - contact.places.begin()) + 1,
@@ -325,16 +356,16 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   // Whether it lies in the plane up to a line that it meets, instead of leading there slowly. Its end on that is known
   // less well.
   const bool meetsLine = contact.isLine && (IsOnChain(known, first) || IsOnChain(known, last));
-  const bool isCut = IsMouth(first) || IsMouth(last) ||
-                     (meetsLine && std::ranges::all_of(contact.places, [&](const Place& place) {
-                        const bool isAtEnd = &place == &first || &place == &last;
-                        return std::abs(Eval(place)) <= std::max(heights_.GetTyped(), isAtEnd ? heights_.GetHair() : 0);
-                      }));
+  const bool isCut =
+      hasMet || (meetsLine && std::ranges::all_of(contact.places, [&](const Place& place) {
+                   const bool isAtEnd = &place == &first || &place == &last;
+                   return std::abs(Eval(place)) <= std::max(heights_.GetTyped(), isAtEnd ? heights_.GetHair() : 0);
+                 }));
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
   if (contact.isLine && !isAcross && !cell.isRest &&
       length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
-    contact = {false, false, {x}, mouths_.empty() ? contact.floor : std::vector{x}};
+    contact = {false, false, {x}, hasBays_ ? std::vector{x} : contact.floor};
     const auto isBeside = isWithin(valley.GetWidth());
     if (known.chains.HasNear(x, isBeside) || known.contacts.HasNear(x, isBeside) ||
         GetWayToGround(x) <= 2 * valley.GetWidth())
@@ -384,7 +415,7 @@ void VekSectionBySigns::GoOnAlongSide(const Known& known, std::vector<Place>& pl
 // Where a line crosses a contact, the rest of that leads on from there towards the next crease, or the border.
 void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& places) {
   const Place end = places.back(), last = places[places.size() - 2];
-  if (heights_.IsOnBorder(end) || !IsOnChain(known, end)) return;
+  if (heights_.IsOnBorder(end) || (known.hasChains && !IsOnChain(known, end))) return;
   const auto getNext = [&](size_t d) {
     const std::vector<double>& creases = creases_[d];
     const bool isUp = end[d] > last[d];
@@ -396,13 +427,111 @@ void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& 
   for (const size_t d : {0, 1})
     if (end[d] != last[d]) way = std::min(way, (getNext(d) - end[d]) / (end[d] - last[d]));
   if (way == HUGE_VAL) return;
-  for (const double share : {0.5, 1.}) {
+  for (const double share : {0.01, 0.1, 0.5, 1.}) {
     const Place x{end[0] + share * way * (end[0] - last[0]), end[1] + share * way * (end[1] - last[1])};
     if (heights_.KeepsWithin(near_, end, x)) FindContact({x, x, 0, true}, known);
   }
 }
 
-void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
+// What runs beside a contact that was typed is its shore. So a line ends where it comes there, and goes on from the
+// same place on the other side. Between two shores that are told, the contact is none.
+void VekSectionBySigns::LeaveOutShores() {
+  LinesByPatch contacts(heights_);
+  std::vector<Line> wholes;
+  for (const Line& line : lines_)
+    if (line.kind == Contact) contacts.Add(line.places), wholes.push_back(line);
+  std::erase_if(lines_, [](const Line& line) { return line.kind == Contact; });
+  struct End {  // of a line, on a contact
+    size_t contact;
+    Foot foot;
+    Place last;    // of the line before
+    size_t chain;  // of which this is an end
+    bool isBack;
+  };
+  std::vector<End> ends;
+  const auto findShore = [&](const Place& x) {
+    std::optional<End> end;
+    contacts.HasNear(x, [&](const KnownLine& line) {
+      const Foot foot = FindFoot(heights_, line, x);
+      if ((!end || foot.distance < end->foot.distance) && IsBeside(heights_, line, foot, x))
+        end = {line.rank, foot, x, 0, false};
+      return false;
+    });
+    return end;
+  };
+  const auto isOnShore = [&](const Place& x) { return findShore(x).has_value(); };
+  std::erase_if(saddles_, isOnShore);
+  std::vector<Chain> kept;
+  for (Chain& chain : chains_) {
+    std::vector<Place>&places = chain.places, part;
+    if (const auto start = std::ranges::find_if(places, isOnShore); chain.isClosed && start != places.end())
+      std::rotate(places.begin(), start, places.end() - 1), places.back() = places.front(), chain.isClosed = false;
+    for (size_t i = 0; i < places.size(); ++i) {
+      const bool isShore = isOnShore(places[i]), wasShore = i > 0 ? part.empty() : isShore;
+      if (isShore != wasShore) {
+        const auto find = [&](double share) {
+          Place x = heights_.GetBetween(places[i - 1], places[i], share);
+          heights_.MoveToPlane(x, heights_.GetWay(places[i - 1], places[i], x),
+                               0.5 * heights_.GetLength(places[i - 1], places[i]));
+          return x;
+        };
+        const auto [last, next] = VekBisect<20>(0, 1, [&](double share) { return isOnShore(find(share)) == wasShore; });
+        ends.push_back(*findShore(find(wasShore ? last : next)));
+        ends.back().chain = kept.size(), ends.back().isBack = isShore;
+        part.insert(part.end(), 2, ends.back().last);  // one of them moves to the contact
+      }
+      if (!isShore) part.push_back(places[i]);
+      if (!part.empty() && (isShore || i + 1 == places.size()))
+        kept.push_back({std::exchange(part, {}), chain.isClosed});
+    }
+  }
+  chains_ = std::move(kept);
+  std::ranges::sort(ends, {}, [](const End& end) { return std::tuple(end.contact, end.foot.chord, end.foot.share); });
+  struct Cut {  // of a contact
+    Foot foot;
+    double width = 0;
+    std::array<size_t, 2> chains = {};
+  };
+  auto next = ends.begin();
+  for (size_t i = 0; i < wholes.size(); ++i) {
+    const std::vector<Place>& places = wholes[i].places;
+    const bool isClosed = wholes[i].isClosed;
+    const size_t first = lines_.size();
+    std::vector<Cut> cuts = {{{0, 0, 0, places.front()}}};
+    while (next != ends.end() && next->contact == i) {
+      const auto other = next + 1 != ends.end() && next[1].contact == i ? next + 1 : next;
+      const Foot foot =
+          FindFoot(heights_, KnownLine{places}.Locate(heights_), heights_.GetBetween(next->foot.x, other->foot.x, 0.5));
+      const auto [low, high] = std::minmax(next->chain, other->chain);
+      cuts.push_back({foot, heights_.GetLength(next->last, other->last), {low, high}}), nodes_.push_back(foot.x);
+      for (const End& end : {*next, *other})
+        (end.isBack ? chains_[end.chain].places.back() : chains_[end.chain].places.front()) = foot.x;
+      next = other + 1;
+    }
+    cuts.push_back({{places.size() - 2, 1, 0, places.back()}});
+    if (cuts.size() == 2) {
+      lines_.push_back(wholes[i]);
+      continue;
+    }
+    for (size_t k = 1; k < cuts.size(); ++k) {
+      const Cut &from = cuts[k - 1], &to = cuts[k];
+      const bool isLoose = !isClosed && ((k == 1 && !heights_.IsOnBorder(places.front())) ||
+                                         (k + 1 == cuts.size() && !heights_.IsOnBorder(places.back())));
+      if ((isLoose && heights_.GetLength(from.foot.x, to.foot.x) <= from.width + to.width) ||
+          (from.chains == to.chains && from.chains[0] != from.chains[1]))
+        continue;
+      std::vector<Place> part = {from.foot.x};
+      part.insert(part.end(), places.begin() + static_cast<long>(from.foot.chord) + 1,
+                  places.begin() + static_cast<long>(to.foot.chord) + 1);
+      part.push_back(to.foot.x), lines_.push_back({Contact, false, std::move(part)});
+    }
+    if (!isClosed) continue;  // else it begins anywhere
+    std::vector<Place>& start = lines_[first].places;
+    start.insert(start.begin(), lines_.back().places.begin(), lines_.back().places.end() - 1), lines_.pop_back();
+  }
+}
+
+void VekSectionBySigns::FindContacts(const std::vector<Place>& dips, const std::vector<VekSectionLines::Bay>& bays) {
   // First those that are hidden, as the others don't count where the surface has passed the plane. Then by bend: where
   // valleys are narrow, their floors are known best.
   for (const Place& dip : dips) valleys_.push_back({dip, dip, HUGE_VAL});
@@ -413,10 +542,21 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
         line.kind == Touch && heights_.GetSteps(x, {1, 0}, along, across) &&
         std::ranges::none_of(valleys_, [&](const Cell& cell) { return cell.low == x && cell.high == x; }))
       valleys_.push_back({x, x});  // both borders tell a corner
-  if (valleys_.empty()) return;
-  Known known(heights_);
-  for (const Chain& chain : chains_) known.chains.Add(chain.places);
+  if (valleys_.empty() && bays.empty()) return;
   std::ranges::stable_sort(valleys_, std::greater(), &Cell::bend);
+  if (!bays.empty()) {
+    const auto count = static_cast<long>(lines_.size());
+    Known typed(heights_);
+    for (const Place& x : dips) FindContact({x, x, HUGE_VAL}, typed);
+    for (const auto& [width, x] : bays) FindContact({x, x, HUGE_VAL}, typed);
+    const auto isTouch = [](const Line& line) { return line.kind == Touch; };  // there may be a line beside it
+    lines_.erase(std::remove_if(lines_.begin() + count, lines_.end(), isTouch), lines_.end());
+    LeaveOutShores();
+  }
+  Known known(heights_, true);
+  for (const Line& line : lines_)
+    if (line.kind == Contact) known.contacts.Add(line.places);
+  for (const Chain& chain : chains_) known.chains.Add(chain.places);
   for (const Cell& cell : valleys_) FindContact(cell, known);
 }
 

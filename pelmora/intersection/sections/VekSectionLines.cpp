@@ -29,7 +29,7 @@ VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevel
   }
   UniteAcrossSeams();
   HideParts();
-  if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) CloseBays();
+  if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) FindBays();
   DivideLevelSides();
   FollowChords();
   JoinChains();
@@ -522,10 +522,8 @@ void VekSectionLines::HideParts() {
 // Or misses it by a hair, beside a part with that depth.
 bool VekSectionLines::IsAtCrossing(int root, double depth) const {
   const Place& end = roots_[static_cast<size_t>(root)].x;
-  return std::ranges::any_of(saddles_, [&](const Place& saddle) {
-    constexpr double kLevel = 0.01;  // of the depth
-    return heights_.KeepsWithin(kLevel * depth, saddle, end);
-  });
+  return std::ranges::any_of(
+      saddles_, [&](const Place& saddle) { return heights_.KeepsWithin(heights_.GetMiss(depth), saddle, end); });
 }
 
 // Whether a part of the surface on one side of the plane hardly leaves it: nowhere, in a strip too thin for two lines,

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "VekGroups.h"
@@ -36,12 +37,8 @@ class VekSectionLines {
   // Level sides from which the surface leaves to one side of the plane.
   const std::vector<Stretch>& GetStretches() const { return stretches_; }
   const std::vector<Place>& GetDips() const { return dips_; }  // the deepest places of parts that cannot be seen
-  struct Mouth {                                               // of a dip, across which a line leads
-    Place x;
-    double width;
-    bool isEnd = false;  // of a contact
-  };
-  const std::vector<Mouth>& GetMouths() const { return mouths_; }
+  using Bay = std::pair<double, Place>;                        // its width, and the middle between its shores
+  const std::vector<Bay>& GetBays() const { return bays_; }
 
  private:
   struct Root {
@@ -66,8 +63,6 @@ class VekSectionLines {
     int parts[2];               // on both sides
     std::vector<Place> places;  // between the ends
     bool isDone = false;
-    std::optional<Place> strip = {};  // that cannot be seen; this is a part of its shore
-    bool isHidden = false;
   };
   struct Cell {
     Place low, high;
@@ -132,10 +127,10 @@ class VekSectionLines {
   bool IsAtCrossing(int root, double depth) const;
   bool IsTold(int chord) {
     const Chord& c = chords_[static_cast<size_t>(chord)];
-    return !c.isHidden && GetSign(c.parts[0]) != GetSign(c.parts[1]);
+    return GetSign(c.parts[0]) != GetSign(c.parts[1]);
   }
 
-  void CloseBays();
+  void FindBays();
 
   void FollowChords();
   void DivideLevelSides();
@@ -160,5 +155,5 @@ class VekSectionLines {
   std::vector<Chain> chains_;
   std::vector<Stretch> stretches_;
   std::vector<Place> dips_;
-  std::vector<Mouth> mouths_;
+  std::vector<Bay> bays_;
 };

@@ -84,15 +84,18 @@ bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noi
 }
 
 // A crest that was typed dips under the plane and comes out again. Where a line crosses it, a dip opens there into all
-// that lies beyond. So that line leads on across the mouth, and what is behind counts as a part that cannot be seen.
-void VekSectionLines::CloseBays() {
-  const auto getX = [&](int root) -> const Place& { return roots_[static_cast<size_t>(root)].x; };
+// that lies beyond. So it is no part of its own, but the middle between its shores is known.
+void VekSectionLines::FindBays() {
   // The middle of a strip that cannot be seen, from its shore: there the surface comes back to the plane on one hand
   // before it has left it on the other.
-  const auto findStrip = [&](const Place& x, const Place& way) -> std::optional<Place> {
+  for (const Chord& chord : chords_) {
+    if (GetSign(chord.parts[0]) == GetSign(chord.parts[1])) continue;
+    const Place &from = roots_[static_cast<size_t>(chord.ends[0])].x,
+                &to = roots_[static_cast<size_t>(chord.ends[1])].x,
+                x = chord.places.empty() ? VekLerp(from, to, 0.5) : chord.places[chord.places.size() / 2];
     constexpr double kGrowth = 1.2, kWidest = 1e4;  // times as wide as narrow ones
     Place along, across;
-    if (!heights_.GetSteps(x, way, along, across)) return std::nullopt;
+    if (!heights_.GetSteps(x, heights_.GetWay(from, to, x), along, across)) continue;
     const auto eval = [&](double s) {
       const Place there = heights_.GoOnBehindSeam(x, across, s);
       return heights_.IsInside(there) ? heights_.Eval(there) : HUGE_VAL;
@@ -100,103 +103,13 @@ void VekSectionLines::CloseBays() {
     for (double s = heights_.GetNarrow(); s <= kWidest * heights_.GetNarrow(); s *= kGrowth) {
       const double left = eval(s), right = eval(-s);
       if (std::max(std::abs(left), std::abs(right)) > resolution_) break;
-      if (left * right > 0) return heights_.GoOnBehindSeam(x, across, eval(0.5 * s) * left < 0 ? 0.5 * s : -0.5 * s);
+      if (left * right <= 0) continue;
+      const Place middle = heights_.GoOnBehindSeam(x, across, eval(0.5 * s) * left < 0 ? 0.5 * s : -0.5 * s);
+      const int part = chord.parts[GetSign(chord.parts[0]) * left < 0 ? 0 : 1];  // others were seen as a whole
+      if (IsSeen(part) || parts_[static_cast<size_t>(Find(part))].depth <= heights_.GetTyped())
+        bays_.emplace_back(s, middle);
+      break;
     }
-    return std::nullopt;
-  };
-  const auto getNext = [&](int root, int last, bool isShore) {
-    for (const int rank : roots_[static_cast<size_t>(root)].chords)
-      if (rank >= 0 && rank != last && chords_[static_cast<size_t>(rank)].strip.has_value() == isShore && IsTold(rank))
-        return rank;
-    return -1;
-  };
-  const auto walk = [&](int root, bool isShore, const auto& visit) {  // along a line, until that changes
-    int at = root;
-    for (int rank = getNext(at, -1, isShore); rank >= 0; rank = getNext(at, rank, isShore)) {
-      Chord& chord = chords_[static_cast<size_t>(rank)];
-      at = chord.ends[chord.ends[0] == at ? 1 : 0];
-      if (!visit(chord, at) || at == root) return;
-    }
-  };
-  for (size_t i = 0; i < chords_.size(); ++i) {
-    if (!IsTold(static_cast<int>(i))) continue;
-    Chord& chord = chords_[i];
-    const Place &from = getX(chord.ends[0]), &to = getX(chord.ends[1]),
-                x = chord.places.empty() ? VekLerp(from, to, 0.5) : chord.places[chord.places.size() / 2];
-    chord.strip = findStrip(x, heights_.GetWay(from, to, x));
   }
-  struct Mouth {
-    int root;
-    VekMathPoint point;
-    const Mouth* other = nullptr;  // on the other shore
-  };
-  const auto isMouth = [&](int root) { return getNext(root, -1, true) >= 0 && getNext(root, -1, false) >= 0; };
-  std::vector<Mouth> mouths;
-  for (int root = 0; root < static_cast<int>(roots_.size()); ++root) {
-    if (!isMouth(root)) continue;
-    constexpr double kShort = 8;  // times as long as the strip is wide: around a tip, and at a border
-    const Place strip = *chords_[static_cast<size_t>(getNext(root, -1, true))].strip;
-    const double most = kShort * std::max(heights_.GetLength(getX(root), strip), heights_.GetNarrow());
-    std::vector<Chord*> rest;
-    walk(root, false, [&](Chord& chord, int at) {
-      rest.push_back(&chord);
-      if (heights_.GetLength(getX(root), getX(at)) > most || !heights_.KeepsWithin(resolution_, getX(root), getX(at)))
-        rest.clear();
-      return !rest.empty();
-    });
-    for (Chord* const chord : rest) chord->strip = strip;
-    if (rest.empty()) mouths.push_back({root, heights_.EvalPoint(getX(root))});
-  }
-  std::erase_if(mouths, [&](const Mouth& mouth) { return !isMouth(mouth.root); });
-  const auto findNearest = [&](const Mouth& mouth) -> const Mouth& {
-    return *std::ranges::min_element(mouths, {}, [&](const Mouth& other) {
-      return &other == &mouth ? HUGE_VAL : mouth.point.DistanceTo(other.point);
-    });
-  };
-  const auto getWay = [&](const Mouth& mouth, const Mouth& other, bool isShore, double most) {  // away from both
-    VekMathVector way;
-    walk(mouth.root, isShore, [&](Chord&, int at) {
-      way = at == other.root ? VekMathVector() : heights_.EvalPoint(getX(at)) - mouth.point;
-      return at != other.root && way.Norm() <= most;
-    });
-    return way;
-  };
-  for (Mouth& mouth : mouths) {
-    constexpr double kFar = 6;  // times as far as between them
-    const Mouth& other = findNearest(mouth);
-    const double width = mouth.point.DistanceTo(other.point), far = kFar * width;
-    if (&findNearest(other) == &mouth && getWay(mouth, other, true, width).Norm() > width &&
-        getWay(mouth, other, false, far) * getWay(other, mouth, false, far) < 0)
-      mouth.other = &other;
-  }
-  for (const Mouth& mouth : mouths) {  // lines that cross are no shores
-    double depth = 0;
-    std::vector<int> shore = {mouth.root};
-    walk(mouth.root, true, [&](const Chord& chord, int at) {
-      depth = std::max(depth, std::abs(heights_.Eval(*chord.strip)));
-      return shore.push_back(at), true;
-    });
-    if (std::ranges::any_of(shore, [&](int root) { return IsAtCrossing(root, depth); }))
-      walk(mouth.root, true, [](Chord& chord, int) { return chord.strip.reset(), true; });
-  }
-  for (bool isSound = false; !isSound;) {  // a strip that goes on beyond a mouth is seen as a whole
-    isSound = true;
-    for (const Mouth& mouth : mouths)
-      if (isMouth(mouth.root) && !(mouth.other && isMouth(mouth.other->root)))
-        walk(mouth.root, true, [&](Chord& chord, int) { return chord.strip.reset(), isSound = false, true; });
-  }
-  for (const Mouth& mouth : mouths) {
-    if (!isMouth(mouth.root) || mouth.other < &mouth) continue;
-    for (const int root : {mouth.root, mouth.other->root})
-      roots_[static_cast<size_t>(root)].node = static_cast<int>(nodes_.size());
-    nodes_.push_back({heights_.GetBetween(getX(mouth.root), getX(mouth.other->root), 0.5)});
-    mouths_.push_back({nodes_.back().x, mouth.point.DistanceTo(mouth.other->point)});
-  }
-  for (const Mouth& mouth : mouths) {
-    const auto known = static_cast<long>(dips_.size());
-    walk(mouth.root, true, [&](Chord& chord, int) {
-      dips_.insert(dips_.begin() + known, *chord.strip);  // it is known best far inside
-      return chord.isHidden = true;
-    });
-  }
+  std::ranges::sort(bays_);  // where they are narrow, their floors are known best
 }

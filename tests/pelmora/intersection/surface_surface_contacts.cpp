@@ -1584,7 +1584,7 @@ TEST(Contacts, GoOnUpToALineWhereTheyWereTyped) {
   constexpr double kSize = 20, kBank = 5;
   VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
   plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
-  for (const double slant : {0.6, 0.8, 1.2}) {
+  for (const double slant : {0.6, 0.8, 1.2, 1.8, 1.9}) {
     SCOPED_TRACE(slant);
     VekNurbsSurface* const ground = MakeSplineSurface(
         m.factory,
@@ -1601,7 +1601,7 @@ TEST(Contacts, GoOnUpToALineWhereTheyWereTyped) {
     EXPECT_EQ(op->GetNumberOfCurves(), 4);
     double length = 0;
     while (op->NextCurve()) length += GetLength(*op);
-    EXPECT_NEAR(length, 2 * kSize + kSize / std::sin(slant), 0.8);
+    EXPECT_NEAR(length, 2 * kSize + kSize / std::sin(slant), 0.2);
   }
 }
 
