@@ -109,7 +109,9 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       const int parts = static_cast<int>(std::ceil(std::min(std::sqrt(std::sqrt(off / most)), 3.)));
       for (int k = 1; k < parts; ++k) {
         Place x = VekLerp(a, b, static_cast<double>(k) / parts);
-        if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from))) finer.push_back(x);
+        if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from)) &&
+            std::max(heights_.GetLength(a, x), heights_.GetLength(x, b)) < to - from)
+          finer.push_back(x);
       }
       finer.push_back(stops[i]);
     }

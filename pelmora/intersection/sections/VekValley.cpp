@@ -200,8 +200,11 @@ VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector
     const bool leaves = !IsInside(next);
     if (leaves) {
       const double last = VekBisect<40>(0, step, [&](double s) { return IsInside(move(s)); }).inside;
-      next = go(last);  // there it sees one side of the floor only
-      if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next)) next = ahead;
+      next = go(last);  // there it sees one side of the floor only, or that this has passed a seam before
+      if (!IsInside(next))
+        next = go(VekBisect<20>(0, last, [&](double s) { return IsInside(go(s)); }).inside);
+      else if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next))
+        next = ahead;
       // The search across may have left the border again.
       if (last < kShort * resolution_) {
         if (places.empty() && last > 0) places.push_back(move(last));  // it began just inside

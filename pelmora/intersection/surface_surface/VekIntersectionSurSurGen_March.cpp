@@ -52,13 +52,21 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
   return false;
 }
 
-// Whether a crossing is so thin that a known contact stands for both of its sides.
-bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, const double* x) {
+// Whether a crossing is so thin that a known contact stands for both of its sides, which run along it, or a border.
+bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves,
+                      const VekSurSurResultPoint& start) {
+  const double most = kBesideContact * pair.resolution;
+  double tangent[4], foot[4];
+  if (start.IsSingular() == 1) return false;
+  const double* const x = start.GetUVRSPtr();
+  if (start.HasTangent()) {
+    start.GetTangent(tangent);
+    if (VekIsBesideContact(pair, curves, x, tangent, most)) return true;
+  }
   return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
-    double foot[4];
-    return (curve->IsContact() || curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveOnBorder) &&
-           pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= kBesideContact * pair.resolution &&
-           pair.KeepsTouching(x, foot) && VekIsThinCrossing(pair, x);
+    return curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveOnBorder &&
+           pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= most && pair.KeepsTouching(x, foot) &&
+           VekIsThinCrossing(pair, x);
   });
 }
 
@@ -238,7 +246,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
   for (const size_t i : order) {
     VekSurSurResultPoint* const start = state_->points[i].get();
     if (start->HasAnyStatus()) continue;
-    if (start->IsSingular() != 1 && IsOfThinCrossing(RequirePair(), state_->curves, start->GetUVRSPtr())) {
+    if (IsOfThinCrossing(RequirePair(), state_->curves, *start)) {
       start->SetStatus(VekSurSurResultPoint::Rejected);
       continue;
     }

@@ -52,6 +52,17 @@ VekSurface* MakeSheet(const TestModel& m, const VekMathPoint& centre, const VekM
   return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
 }
 
+// A free form, as other programs write it with four decimals.
+VekSurface* MakeTyped(const TestModel& m, const VekSurface* exact) {
+  const VekSurLimits limits = exact->GetLimits();
+  VekNurbsSurface* const typed =
+      VekMathNurbsBipar(exact, &limits, exact->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  VekNurbsBiparData data = typed->GetDefinition();
+  for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
+  typed->SetDefinition(data);
+  return typed;
+}
+
 // A folded sheet, extruded from its corners to both sides.
 VekSurface* MakeBent(const TestModel& m, const std::vector<VekMathPoint>& corners, const VekMathVector& way, double low,
                      double high) {
@@ -570,6 +581,30 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
     }
 }
 
+// Heights sway along a circle in which a typed ball or ring touches. It is told once, up to its seam, which it may meet
+// at any angle.
+TEST(CurvedSections, TouchTypedBallsAndRingsInOneCircle) {
+  const TestModel m;
+  const VekMathPoint o(13.1, -41.7, 8.3);
+  const VekMathVector z(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = z ^ x;
+  constexpr double kBall = 15.4, kRing = 13.6, kTube = 3;
+  const struct {
+    VekSurface *other, *touching;
+    double radius;
+  } cases[] = {{m.factory->CreateCylinder(VekMathAxis(o, x, y, z), kBall, -20, 20, 0, Vek2PI),
+                m.factory->CreateSphere(VekMathAxis(o, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), kBall), kBall},
+               {MakeSheet(m, o + kTube * z, x, y),
+                m.factory->CreateTorus(VekMathAxis(o, x, y, z), kRing, 0, Vek2PI, kTube, 0, Vek2PI), kRing}};
+  for (const auto& c : cases) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, c.other, MakeTyped(m, c.touching), VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, Vek2PI * c.radius, 1e-3);
+  }
+}
+
 // An O-ring lies in its groove a little aside. Converted to a free form, the groove has rounded edges, far smaller than
 // the resolution. Over one of them the line turns back beside itself. A pipe touches an elbow as thick around a circle,
 // and crosses it to both sides of that.
@@ -603,30 +638,34 @@ TEST(CurvedSections, PassApproximatedSurfacesAsExactOnes) {
   }
 }
 
-// Lines of a typed seat are off the plug by what typing has moved.
+// Lines of a typed seat are off the plug by what typing has moved. Beside their corners, both surfaces are nearly one.
 TEST(CurvedSections, OfTypedSeatsAreAsLongAsOfExactOnes) {
   const TestModel m;
-  VekMathSetOfPoints corners(4);
-  corners[0] = {20, 0, -20}, corners[1] = {20, 0, 0}, corners[2] = {40, 0, 20}, corners[3] = {50, 0, 20};
-  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30}), 0, corners, nullptr);
-  const VekSurface* const seat =
-      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
-  const VekSurface* const plug = m.factory->CreateCone(VekMathAxis({0.05, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 20,
-                                                       VekPI / 4, 0, Vek2PI, -10, 40);
-  const VekSurLimits limits = seat->GetLimits();
-  VekNurbsSurface* const typed =
-      VekMathNurbsBipar(seat, &limits, seat->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
-  VekNurbsBiparData data = typed->GetDefinition();
-  for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
-  typed->SetDefinition(data);
-  double lengths[2] = {};
-  for (const int k : {0, 1}) {
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, k == 0 ? seat : typed, plug, VekSkillRunNow));
-    while (op->NextCurve())
-      lengths[k] += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+  const struct {
+    double bore, width, slope;
+    int corners;
+  } cases[] = {{20, 20, 1, 4}, {10, 20, 0.6, 3}};
+  for (const auto& c : cases) {
+    const double top = c.bore + c.width, height = c.width * c.slope;
+    const VekMathPoint outline[] = {{c.bore, 0, -20}, {c.bore, 0, 0}, {top, 0, height}, {top + 10, 0, height}};
+    VekMathSetOfPoints corners(c.corners);
+    std::vector<double> knots;
+    for (int i = 0; i < c.corners; ++i) corners[i] = outline[i], knots.push_back(10 * i);
+    VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
+    const VekSurface* const seat =
+        m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+    const VekSurface* const plug = m.factory->CreateCone(VekMathAxis({0.05, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                                         c.bore, std::atan(c.slope), 0, Vek2PI, -10, 40);
+    double lengths[2] = {};
+    for (const int k : {0, 1}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, k == 0 ? seat : MakeTyped(m, seat), plug, VekSkillRunNow));
+      while (op->NextCurve())
+        lengths[k] +=
+            std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    }
+    EXPECT_NEAR(lengths[1], lengths[0], 0.005 * lengths[0]);
   }
-  EXPECT_NEAR(lengths[1], lengths[0], 0.005 * lengths[0]);
 }
 
 // A ball in a groove of its radius touches it along an arc, which ends in a pole of the ball. There a wall begins that
