@@ -616,13 +616,16 @@ VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span
       if (own * heights[0] <= 0 && own * heights[1] <= 0) {
         const bool isOnBorder = heights[0] == 0 || heights[1] == 0;
         const auto findShore = [&](double end) {
-          return isOnBorder ? end : VekBisect<10>(0, end, [&](double s) { return own * eval(x, way, s) > 0; }).inside;
+          return VekBisect<10>(0, end, [&](double s) { return own * eval(x, way, s) > 0; }).inside;
         };
         const auto getMost = [&](const Place& from, const Place& step, double far) {
           return std::max(std::abs(eval(from, step, -far)), std::abs(eval(from, step, far)));
         };
-        const double low = findShore(-length), high = findShore(length), half = 0.5 * (high - low);
-        const Place middle = GoOnBehindSeam(x, way, 0.5 * (low + high));
+        // A border may hide one of the shores, or cut a little off steep ground.
+        const double shore = findShore(heights[1] == 0 ? -length : length),
+                     other = isOnBorder ? -shore : findShore(-length),
+                     half = std::max(0.5 * std::abs(shore - other), isOnBorder ? GetNarrow() / times : 0);
+        const Place middle = GoOnBehindSeam(x, way, 0.5 * (shore + other));
         double around = 0;
         for (const Place& step : ways) around = std::max(around, getMost(middle, step, times * half));
         return {length, getMost(x, way, times * length), half, around, isOnBorder};

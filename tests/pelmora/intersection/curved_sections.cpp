@@ -581,20 +581,22 @@ TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
     }
 }
 
-// Heights sway along a circle in which a typed ball or ring touches. It is told once, up to its seam, which it may meet
-// at any angle.
-TEST(CurvedSections, TouchTypedBallsAndRingsInOneCircle) {
+// Heights sway along a circle in which something typed is touched. It is told once, up to a seam, which it may meet at
+// any angle, and past borders that it touches.
+TEST(CurvedSections, TouchWhatWasTypedInOneCircle) {
   const TestModel m;
   const VekMathPoint o(13.1, -41.7, 8.3);
   const VekMathVector z(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = z ^ x;
-  constexpr double kBall = 15.4, kRing = 13.6, kTube = 3;
+  constexpr double kBall = 15.4, kRing = 13.6, kTube = 3, kStrip = 71. / 7;
   const struct {
     VekSurface *other, *touching;
     double radius;
   } cases[] = {{m.factory->CreateCylinder(VekMathAxis(o, x, y, z), kBall, -20, 20, 0, Vek2PI),
                 m.factory->CreateSphere(VekMathAxis(o, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), kBall), kBall},
                {MakeSheet(m, o + kTube * z, x, y),
-                m.factory->CreateTorus(VekMathAxis(o, x, y, z), kRing, 0, Vek2PI, kTube, 0, Vek2PI), kRing}};
+                m.factory->CreateTorus(VekMathAxis(o, x, y, z), kRing, 0, Vek2PI, kTube, 0, Vek2PI), kRing},
+               {m.factory->CreateTorus(VekMathAxis(o, x, y, z), kStrip, 0, Vek2PI, kTube, 0, Vek2PI),
+                MakeSheet(m, o + kTube * z, kStrip / 40 * x, y), kStrip}};
   for (const auto& c : cases) {
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, c.other, MakeTyped(m, c.touching), VekSkillRunNow));
