@@ -48,7 +48,7 @@ void VekSectionLines::Unite(int a, int b) {
   Part &one = parts_[static_cast<size_t>(a)], &other = parts_[static_cast<size_t>(b)];
   if (one.depth < other.depth) return Unite(b, a);
   groups_.Join(static_cast<size_t>(b), static_cast<size_t>(a));
-  one.isBesideLevel |= other.isBesideLevel, one.isInTip |= other.isInTip;
+  one.level = std::max(one.level, other.level), one.isInTip |= other.isInTip;
 }
 
 void VekSectionLines::Sample(int part, const Place& x, double height) {
@@ -229,7 +229,10 @@ void VekSectionLines::TracePatch(int i, int j) {
                                                  VekHeightPatches::OnLine(fixed, line, piece + 1)) <= resolution_;
     for (const int rank : side.parts) {
       Part& part = parts_[static_cast<size_t>(Find(rank))];
-      (isPole ? part.isInTip : part.isBesideLevel) = true;
+      part.isInTip |= isPole;
+      for (double share = 0; share <= 1 && !isPole; share += 0.25)
+        part.level =
+            std::max({part.level, part.sign * heights_.Eval(VekHeightPatches::OnLine(fixed, line, piece + share)), 0.});
     }
   }
   // A line leaves a corner in which the sides lead to different sides of the plane.
@@ -500,7 +503,7 @@ void VekSectionLines::HideParts() {
     const int part = sorted[k].second;
     if (Find(part) != part || !IsHidden(part, small[part])) continue;
     Part& own = parts_[static_cast<size_t>(part)];
-    if (!own.isBesideLevel && own.depth > 0) dips_.push_back(own.deepest);
+    if (own.level < 0 && own.depth > 0) dips_.push_back(own.deepest);
     own.sign = -own.sign;
     std::vector<int> chords = std::move(small[part]);
     for (const int chord : std::vector<int>(chords))
@@ -531,7 +534,8 @@ bool VekSectionLines::IsAtCrossing(int root, double depth) const {
 bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   if (chords.empty()) return false;
   const Part& own = parts_[static_cast<size_t>(part)];
-  if (own.depth <= heights_.GetLeast()) return true;
+  constexpr double kAsMuch = 1.5;  // as what counts as level beside it
+  if (own.depth <= std::max(heights_.GetLeast(), kAsMuch * own.level)) return true;
   Place x = own.deepest, along, across;
   if (!heights_.GetSteps(x, {1, 0}, along, across)) {  // in a tip
     constexpr double kBeside = 0.05;                   // in pieces

@@ -55,8 +55,8 @@ class VekSectionLines {
     int sign;
     double depth = 0;  // the greatest distance seen
     Place deepest{};
-    bool isBesideLevel = false;  // a side
-    bool isInTip = false;        // that counts as level
+    double level = -1;     // so far off the plane lie sides beside it that count as level; -1: there are none
+    bool isInTip = false;  // that counts as level
   };
   struct Chord {
     int ends[2];

@@ -483,13 +483,15 @@ TEST(SectionPlaces, TypedSheetsAreCutAsTheyWereMeantBesideSlimPatches) {
     double bend;
     VekMathVector normal;
     double flat;  // where that begins, if the plane holds it
+    double typed = 1e-4;
   } cases[] = {{{-40, -10, -1, -0.1, -0.01, 0, 30}, 0.01, {0, 0, 1}, -40},
+               {{-30, -1, 0, 1, 30}, 0.05, {0, 0, 1}, -30, -4e-4},
                {{-30, 0, 0.055, 0.1, 0.13, 0.16, 0.22, 30}, 0.05, {0, 0, 1}, -30},
                {{-0.2, 0, 0.0138, 0.0277, 0.055, 0.11, 0.13, 0.15, 0.22, 30}, 0.05, {0, 0, 1}, -0.2},
                {{-40, -1, -4e-4, -2e-4, -1e-4, -6e-5, -3e-5, 0, 30}, 0.01, {1, 0, 1}, 0},
                {{-40, -1, -8e-4, -4e-4, -2e-4, -1e-4, -5e-5, 0, 30}, 0.01, {1, 0, 1}, 0}};
   for (const auto& c : cases)
-    for (const double typed : {0., 1e-4}) {
+    for (const double typed : {0., c.typed}) {
       SCOPED_TRACE(testing::Message() << "case " << &c - cases << ", " << typed);
       const TestModel m;
       std::vector<double> u = c.knots;
