@@ -449,7 +449,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
     const auto isHere = [&](const Place& end) { return heights_.GetLength(x, end) <= heights_.GetNarrow(); };
     const auto isBeside = [&](const Place& foot) {  // from the end of a contact
       constexpr double kBeside = 300;               // in resolutions
-      return (heights_.IsOnBorder(x) && heights_.IsOnBorder(foot)) ||
+      return (heights_.IsOnBorder(x) && (!hasBays_ || heights_.IsOnBorder(foot))) ||
              heights_.GetLength(x, foot) <= kBeside * resolution_;
     };
     size_t ends = 0;

@@ -311,7 +311,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed()) return;
   VekValley::Contact contact = valley.Follow(x);
-  if (contact.isLine && std::ranges::count(contact.places, x) == 0) {  // it may have led away from the plane before
+  // What was typed may have led away from the plane before.
+  if (hasBays_ && contact.isLine && std::ranges::count(contact.places, x) == 0) {
     x = contact.places[contact.places.size() / 2];
     if (IsKnown(known, x)) return;
   }
@@ -427,7 +428,9 @@ void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& 
   for (const size_t d : {0, 1})
     if (end[d] != last[d]) way = std::min(way, (getNext(d) - end[d]) / (end[d] - last[d]));
   if (way == HUGE_VAL) return;
-  for (const double share : {0.01, 0.1, 0.5, 1.}) {
+  std::vector<double> shares = {0.5, 1};
+  if (hasBays_) shares.insert(shares.begin(), {0.01, 0.1});  // the rest of what was typed may be short
+  for (const double share : shares) {
     const Place x{end[0] + share * way * (end[0] - last[0]), end[1] + share * way * (end[1] - last[1])};
     if (heights_.KeepsWithin(near_, end, x)) FindContact({x, x, 0, true}, known);
   }
@@ -554,8 +557,9 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips, const std::
     LeaveOutShores();
   }
   Known known(heights_, true);
-  for (const Line& line : lines_)
-    if (line.kind == Contact) known.contacts.Add(line.places);
+  if (hasBays_)
+    for (const Line& line : lines_)
+      if (line.kind == Contact) known.contacts.Add(line.places);
   for (const Chain& chain : chains_) known.chains.Add(chain.places);
   for (const Cell& cell : valleys_) FindContact(cell, known);
 }
