@@ -317,7 +317,10 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
         track->AddPointWithVector(x, way);
         continue;
       }
-      const double sense = -g[1] * way[onSurface_] + g[0] * way[onSurface_ + 1] < 0 ? -1 : 1;
+      // Judged in space, as the units of the parameters may differ by far.
+      const double forth = isCorner ? g[0] * way[onSurface_ + 1] - g[1] * way[onSurface_]
+                                    : along * (d[0] * way[onSurface_] + d[1] * way[onSurface_ + 1]);
+      const double sense = forth < 0 ? -1 : 1;
       way[onSurface_] = -sense * g[1] / length, way[onSurface_ + 1] = sense * g[0] / length;
       const VekCutterMap::Motion motion{at, along * (sense / length), {}};
       if (!limits_.IsInPole(at)) {
