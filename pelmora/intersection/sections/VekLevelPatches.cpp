@@ -271,7 +271,7 @@ std::vector<VekLevelPatches::Place> VekLevelPatches::FindNearPlane(int fixed, do
 // evenly, to one side or through it.
 std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, double line, double low, double high) {
   constexpr int kSteps = 64;
-  constexpr double kLow = 0.05, kMostOfIt = 0.4, kClose = 0.5;  // in resolutions
+  constexpr double kLow = 0.1, kMostOfIt = 0.4, kClose = 0.5;  // in resolutions
   const auto eval = [&](double at) { return heights_.Eval(VekHeightPatches::OnLine(fixed, line, at)); };
   const auto isNear = [&](double at) {  // also to the plane itself, where the ground has another height
     const double height = eval(at);
