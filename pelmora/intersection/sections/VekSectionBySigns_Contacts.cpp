@@ -429,7 +429,7 @@ void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& 
     if (end[d] != last[d]) way = std::min(way, (getNext(d) - end[d]) / (end[d] - last[d]));
   if (way == HUGE_VAL) return;
   std::vector<double> shares = {0.5, 1};
-  if (hasBays_) shares.insert(shares.begin(), {0.01, 0.1});  // the rest of what was typed may be short
+  if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) shares.insert(shares.begin(), {0.01, 0.1});  // typed
   for (const double share : shares) {
     const Place x{end[0] + share * way * (end[0] - last[0]), end[1] + share * way * (end[1] - last[1])};
     if (heights_.KeepsWithin(near_, end, x)) FindContact({x, x, 0, true}, known);
