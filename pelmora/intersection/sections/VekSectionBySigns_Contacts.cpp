@@ -256,6 +256,11 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
 bool VekSectionBySigns::IsBetweenLinesThatCross(const std::vector<Place>& floor) const {
   const auto getDepth = [&](const Place& x) { return std::abs(Eval(x)); };
   const double miss = heights_.GetMiss(getDepth(*std::ranges::max_element(floor, {}, getDepth)));
+  // From where they cross, the floor between them leads away on both hands, also if the surface turns there.
+  const auto least = std::ranges::min_element(floor, {}, getDepth);
+  if (getDepth(*least) <= miss && std::ranges::is_sorted(least, floor.end(), {}, getDepth) &&
+      std::ranges::is_sorted(std::reverse_iterator(least), floor.rend(), {}, getDepth))
+    return true;
   LinesByPatch floors(heights_);
   floors.Add(floor);
   return std::ranges::any_of(saddles_, [&](const Place& x) {
