@@ -30,7 +30,6 @@ class VekSectionBySigns {
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekCuttingSurface& cutter,
                     double resolution, bool cutsBorders = true, std::span<const VekCrease> creases = {});
   const std::vector<Line>& GetLines() const { return lines_; }
-  bool HasBays() const { return hasBays_; }
   const VekHeightPatches& GetHeights() const { return heights_; }
   bool IsOnGround(const Place& x) const;  // in the plane, or on its border
   // The lines between pieces at which the surface is not smooth.

@@ -33,7 +33,6 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
       heights_(section.GetHeights()),
       creases_{&section.GetCreases(0), &section.GetCreases(1)},
       limits_(*pair, cutter, heights_) {
-  isTyped_ = section.HasBays();
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;  // it may miss ground that was typed
   const double most = isFlat ? pair->resolution : std::max(heights_.GetHair(), heights_.GetTyped());
   isLost_ = std::ranges::any_of(section.GetLines(), [&](const VekSectionBySigns::Line& line) {

@@ -87,6 +87,5 @@ class VekSectionCurves {
   const std::vector<double>* creases_[2];
   const VekCutterLimits limits_;
   std::vector<Pole> poles_;  // at which the surface ends
-  bool isTyped_ = false;     // a line may end beside the plane
   mutable bool isLost_ = false;
 };

@@ -105,8 +105,7 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       }
       // It falls with the fourth power of the length.
       const Place &a = stops[i - 1], &b = stops[i];
-      const double most = isTyped_ && (i == 1 || i + 1 == stops.size()) ? heights_.GetTyped() : heights_.GetHair();
-      const int parts = static_cast<int>(std::ceil(std::min(std::sqrt(std::sqrt(off / most)), 3.)));
+      const int parts = static_cast<int>(std::ceil(std::min(std::sqrt(std::sqrt(off / heights_.GetHair())), 3.)));
       for (int k = 1; k < parts; ++k) {
         Place x = VekLerp(a, b, static_cast<double>(k) / parts);
         if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from)) &&
