@@ -298,8 +298,9 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
   const double slack = kLow * (resolution_ - near.front()), mostOfIt = kMostOfIt * (last - first + 1);
   const auto isUsual = [&](double height) { return std::abs(height - usual) <= slack; };
   if (static_cast<double>(std::ranges::count_if(near, isUsual)) <= mostOfIt && near.back() > kClose * resolution_) {
-    touches_.push_back(
-        {fixed, heights_.GetParam(fixed, line), heights_.GetParam(1 - fixed, low), heights_.GetParam(1 - fixed, high)});
+    if (first > 0 && last < kSteps)  // else it may begin level, in a corner
+      touches_.push_back({fixed, heights_.GetParam(fixed, line), heights_.GetParam(1 - fixed, low),
+                          heights_.GetParam(1 - fixed, high)});
     return std::nullopt;
   }
   const auto findEnd = [&](int inside, int step) {
