@@ -203,7 +203,7 @@ VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector
       next = go(last);  // there it sees one side of the floor only, or that this has passed a seam before
       if (!IsInside(next))
         next = go(VekBisect<20>(0, last, [&](double s) { return IsInside(go(s)); }).inside);
-      else if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next))
+      if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next))
         next = ahead;
       // The search across may have left the border again.
       if (last < kShort * resolution_) {
