@@ -478,6 +478,7 @@ void VekSectionBySigns::LeaveOutShores() {
       const bool isShore = isOnShore(places[i]), wasShore = i > 0 ? part.empty() : isShore;
       if (isShore != wasShore) {
         const auto find = [&](double share) {
+          if (share == 0 || share == 1) return places[share == 0 ? i - 1 : i];  // of these it is known
           Place x = heights_.GetBetween(places[i - 1], places[i], share);
           heights_.MoveToPlane(x, heights_.GetWay(places[i - 1], places[i], x),
                                0.5 * heights_.GetLength(places[i - 1], places[i]));
