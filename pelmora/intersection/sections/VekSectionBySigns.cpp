@@ -42,8 +42,9 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   if (heights_.ReachesTip()) EndAtTip();
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
   for (const int fixed : {0, 1}) {
-    for (const int line : {0, static_cast<int>(end_[static_cast<size_t>(fixed)])}) FindTouchesOnBorder(fixed, line);
-    for (const double line : creases_[fixed]) FindTouchesOnBorder(fixed, static_cast<int>(line));
+    for (const int line : {0, static_cast<int>(end_[static_cast<size_t>(fixed)])})
+      FindTouchesOnBorder(fixed, line, false);
+    for (const double line : creases_[fixed]) FindTouchesOnBorder(fixed, static_cast<int>(line), cutsBorders);
   }
   FindContacts(section.GetDips(), section.GetBays());
   if (heights_.ReachesTip()) LeaveOutOtherHalf();
@@ -474,9 +475,11 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
           share < 1 ? share > 0 || isBetween : closes && (p - b) * (heights_.EvalPoint(line[1]) - b) <= 0;
       Place foot = VekLerp(line[i], line[i + 1], share);
       constexpr double kSag = 0.2;  // of a chord
-      if (isNearest && !isLevel(foot))
-        heights_.MoveToPlane(foot, {line[i + 1][0] - line[i][0], line[i + 1][1] - line[i][1]},
-                             kSag * std::sqrt(square));
+      if (const double sag = kSag * std::sqrt(square);
+          isNearest && !isLevel(foot) &&
+          !heights_.MoveToPlane(foot, {line[i + 1][0] - line[i][0], line[i + 1][1] - line[i][1]}, sag) &&
+          heights_.GetLength(x, foot) <= sag)
+        foot = x;  // beyond a crease that the line touches, the same side goes on
       const auto isAtEnd = [&](const Place& end) {
         const double length = heights_.GetLength(foot, end);
         // A line that ends on a level side doesn't lead to another place of it, too.

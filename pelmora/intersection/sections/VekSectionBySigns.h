@@ -70,7 +70,7 @@ class VekSectionBySigns {
   void FollowGround();
   bool AddSlit(const std::vector<Place>& places);
   void AddStretch(const Stretch& stretch);
-  void FindTouchesOnBorder(int fixed, int line);
+  void FindTouchesOnBorder(int fixed, int line, bool cutsLines);
   bool IsOnStretch(const Place& x) const;  // of a border that lies in the plane
   bool OnlyTouches(const Place& x) const;
 

@@ -102,7 +102,8 @@ bool VekSectionBySigns::AddSlit(const std::vector<Place>& places) {
 }
 
 // Finds the places in which a border or a crease of the surface touches the plane, between stretches that lie there.
-void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
+// `cutsLines`: also those to which lines lead, from one side of a crease or from both.
+void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line, bool cutsLines) {
   const size_t f = static_cast<size_t>(fixed), a = 1 - f;
   Place x;
   x[f] = line;
@@ -113,7 +114,11 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
   const auto add = [&](double at) {
     constexpr double kBeside = 1e-6;  // of a piece: so near to its end, it is that
     x[a] = std::abs(at - std::round(at)) < kBeside ? std::round(at) : at;
-    if (!IsOnStretch(x) && !IsOnGround(x) && OnlyTouches(x)) lines_.push_back({Touch, false, {x}});
+    if (IsOnStretch(x) || IsOnGround(x)) return;
+    if (OnlyTouches(x))
+      lines_.push_back({Touch, false, {x}});
+    else if (cutsLines && std::abs(Eval(x)) <= heights_.GetHair())
+      saddles_.push_back(x), nodes_.push_back(x);
   };
   constexpr int kSteps = 16;  // in each piece
   for (int i = 0; i < static_cast<int>(end_[a]); ++i) {
@@ -138,9 +143,14 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
       last = isNext ? here : getHeight(at - kGap), here = isNext ? next : getHeight(at), next = getHeight(at + kGap);
       const double side = last + next > 0 ? 1 : -1;
       if (side * last < std::max(side * here, 0.) || side * next <= std::max(side * here, 0.)) continue;
-      const double lowest = VekFindPeak([&](double s) { return -side * getHeight(s); }, std::max(at - kGap, 0.),
-                                        std::min(at + kGap, end_[a]), 40);
-      if (side * getHeight(lowest) >= -heights_.GetDip()) add(lowest);  // else it passes twice
+      const double from = std::max(at - kGap, 0.), to = std::min(at + kGap, end_[a]),
+                   lowest = VekFindPeak([&](double s) { return -side * getHeight(s); }, from, to, 40),
+                   least = side * getHeight(lowest);
+      if (least < -heights_.GetDip()) continue;  // it passes twice
+      // On a flat floor the middle between both sides is known better than the least height.
+      const auto isLow = [&](double s) { return side * getHeight(s) <= least + 0.1 * heights_.GetHair(); };
+      const auto findEnd = [&](double end) { return VekBisect<30>(lowest, end, isLow).inside; };
+      add(isLow(from) || isLow(to) ? lowest : 0.5 * (findEnd(from) + findEnd(to)));
     }
   }
 }
