@@ -201,10 +201,8 @@ VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector
     if (leaves) {
       const double last = VekBisect<40>(0, step, [&](double s) { return IsInside(move(s)); }).inside;
       next = go(last);  // there it sees one side of the floor only, or that this has passed a seam before
-      if (!IsInside(next))
-        next = go(VekBisect<20>(0, last, [&](double s) { return IsInside(go(s)); }).inside);
-      if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next))
-        next = ahead;
+      if (!IsInside(next)) next = go(VekBisect<20>(0, last, [&](double s) { return IsInside(go(s)); }).inside);
+      if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next)) next = ahead;
       // The search across may have left the border again.
       if (last < kShort * resolution_) {
         if (places.empty() && last > 0) places.push_back(move(last));  // it began just inside
@@ -295,10 +293,12 @@ VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std
 // shows one side only there, but both along the border.
 void VekValley::ReachBorder(std::vector<Place>& places) const {
   if (places.size() < 2) return;
-  constexpr double kNear = 5, kAhead = 0.9;  // in resolutions; a cosine
+  constexpr double kNear = 5, kAhead = 0.9, kAlong = 0.995;  // in resolutions; cosines
   const Place last = places.back();
   const VekMathPoint end = heights_.EvalPoint(last);
-  const VekMathVector way = end - heights_.EvalPoint(places[places.size() - 2]);
+  size_t before = places.size() - 2;  // its last steps may be short ones along the border
+  while (before > 0 && heights_.GetLength(places[before], last) < 0.25 * reach_) --before;
+  const VekMathVector way = end - heights_.EvalPoint(places[before]);
   for (const size_t k : {0, 1}) {
     Place there = last, along, across;
     there[k] = last[k] - low_[k] < high_[k] - last[k] ? low_[k] : high_[k];
@@ -310,8 +310,10 @@ void VekValley::ReachBorder(std::vector<Place>& places) const {
       continue;
     const VekMathVector border =
         heights_.EvalPoint(heights_.GoOn(there, along, resolution_)) - heights_.EvalPoint(there);
-    if (std::abs(border * way) > kAhead * border.Norm() * way.Norm()) continue;
-    places.back() = MoveAcross(there, along, 0.25 * reach_);
+    if (std::abs(border * way) > kAlong * border.Norm() * way.Norm()) continue;
+    constexpr int kRounds = 10;  // a floor that comes there at a small angle has gone by
+    for (int round = 0; round < kRounds; ++round) there = MoveAcross(there, along, 0.25 * reach_);
+    places.resize(before + 1), places.push_back(there);
     return;
   }
 }
