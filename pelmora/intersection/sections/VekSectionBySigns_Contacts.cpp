@@ -362,11 +362,14 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   // Whether it lies in the plane up to a line that it meets, instead of leading there slowly. Its end on that is known
   // less well.
   const bool meetsLine = contact.isLine && (IsOnChain(known, first) || IsOnChain(known, last));
-  const bool isCut =
-      hasMet || (meetsLine && std::ranges::all_of(contact.places, [&](const Place& place) {
-                   const bool isAtEnd = &place == &first || &place == &last;
-                   return std::abs(Eval(place)) <= std::max(heights_.GetTyped(), isAtEnd ? heights_.GetHair() : 0);
-                 }));
+  const auto isLevelUpTo = [&](const Place& end, const Place& other) {
+    return !IsOnChain(known, end) || std::ranges::all_of(contact.places, [&](const Place& place) {
+      const bool isAtEnd = &place == &first || &place == &last;
+      return heights_.GetLength(place, other) < heights_.GetLength(place, end) ||
+             std::abs(Eval(place)) <= std::max(heights_.GetTyped(), isAtEnd ? heights_.GetHair() : 0);
+    });
+  };
+  const bool isCut = hasMet || (meetsLine && isLevelUpTo(first, last) && isLevelUpTo(last, first));
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
   if (contact.isLine && !isAcross && !cell.isRest &&
