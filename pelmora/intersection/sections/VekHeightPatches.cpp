@@ -350,8 +350,8 @@ bool VekHeightPatches::ReachesPlane(int i, int j) const {
   const double* const b = Get(i, j);
   bool isAbove = true, isBelow = true;
   for (size_t k = 0; k < GetSize() && (isAbove || isBelow); ++k) {
-    const double near = resolution_ * GetWeight(i, j, k);
-    isAbove = isAbove && b[k] > near, isBelow = isBelow && b[k] < -near;
+    const double near = resolution_ * GetWeight(i, j, k);  // behind the tip of a cone it is none
+    isAbove = isAbove && near > 0 && b[k] > near, isBelow = isBelow && near > 0 && b[k] < -near;
   }
   return !isAbove && !isBelow;
 }

@@ -119,15 +119,15 @@ VekSurface* MakePipe(const TestModel& m, const Frame& frame, double slant, doubl
                                        1, poles, weights.data());
 }
 
-// In how many lines the surfaces touch, all of this length.
-int CountContacts(VekIntersectionSurSur& meeting, VekSurface* surface, double length) {
+// In how many lines the surfaces touch, all about this long.
+int CountContacts(VekIntersectionSurSur& meeting, VekSurface* surface, double length, double allowed = 1e-4) {
   int contacts = 0;
   while (meeting.NextCurve()) {
     const VekIntersectionSign sign = meeting.GetSignatureOn(surface);
     if (sign != VekIntersectionSignSameDirection && sign != VekIntersectionSignOppositeDirection) continue;
     ++contacts;
     const std::unique_ptr<VekMassProperties1D> found(CreateMassProperties1DVORNE(meeting.GetEdgeCurve()));
-    EXPECT_NEAR(found->GetLength(), length, 1e-4);
+    EXPECT_NEAR(found->GetLength(), length, allowed);
   }
   return contacts;
 }
@@ -328,6 +328,68 @@ TEST(CurvedSections, TouchASheetOnBothSidesOfACrease) {
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
     EXPECT_NEAR(length, 2 * kPatch, 1e-3);
   }
+}
+
+// The floor of a tray is turned from a line. A pipe lies on it from wall to wall, and comes there at a small angle.
+TEST(CurvedSections, TouchTheFloorOfATrayUpToItsWall) {
+  const TestModel m;
+  constexpr double kWall = 32, kAside = 30, kRadius = 2;
+  VekMathSetOfPoints corners(3);
+  corners[0] = VekMathPoint(20, 0, 0), corners[1] = VekMathPoint(kWall, 0, 0), corners[2] = VekMathPoint(kWall, 0, 3);
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, corners, nullptr);
+  VekSurface* const tray = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis({0, kAside, kRadius}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
+                                                     kRadius, -50, 50, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, tray, pipe, VekSkillRunNow));
+  EXPECT_EQ(CountContacts(*op, tray, 2 * std::sqrt(kWall * kWall - kAside * kAside)), 1);
+}
+
+// A ring lies along an arc that goes on smoothly as another one, which leaves it slowly. Half way it crosses the sheet.
+TEST(CurvedSections, TouchAWaveUpToItsTurn) {
+  const TestModel m;
+  VekMathSetOfPoints poles(5);
+  const double weights[] = {1, std::sqrt(0.5), 1, std::sqrt(0.5), 1};
+  for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(5 * i, 0, i % 2 == 0 ? 0 : i == 1 ? 5 : -5);
+  VekCurve* const wave = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 10, 20}, {2}), 1, poles, weights);
+  VekSurface* const sheet =
+      m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(0, 1, 0), 0, 30);
+  const double radius = 5 * std::sqrt(2);
+  VekSurface* const ring = m.factory->CreateTorus(
+      VekMathAxis({15 + 3 * radius, 15, 5}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 3 * radius, 0, Vek2PI, radius, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheet, ring, VekSkillRunNow));
+  EXPECT_EQ(CountContacts(*op, sheet, radius * VekPI / 4, 0.1), 2);
+  // A cone stands in the trough on its tip.
+  VekSurface* const cone =
+      m.factory->CreateCone(VekMathAxis({15, 15, 5 - radius + std::sqrt(3.)}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 1,
+                            VekPI / 3, 0, Vek2PI, -2, 20);
+  const std::unique_ptr<VekIntersectionSurSur> tip(
+      VekCreateIntersection(m.factory, m.newest, sheet, cone, VekSkillRunNow));
+  EXPECT_EQ(tip->GetNumberOfPoints(), 1);
+  EXPECT_EQ(tip->GetNumberOfCurves(), 0);
+}
+
+// Across a folded sheet, a cone touches both edges of a wall from inside, and those of the walls beside it.
+TEST(CurvedSections, TouchBothEdgesOfAWall) {
+  const TestModel m;
+  VekSurface* const sheet = MakeBent(m, {{20, 0, 50}, {15, 0, 50}, {15, 0, 40}, {20, 0, 40}}, {0, 1, 0}, 0, 60);
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis({15, 30, 45}, {0, 0, 1}, {0, -1, 0}, {1, 0, 0}), 5,
+                                                 VekPI / 4, 0, Vek2PI, -5, 50);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheet, cone, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 6);
+  double round = 0;
+  while (op->NextCurve()) {
+    VekEdgeCurve* const edge = op->GetEdgeCurve();
+    ASSERT_NE(edge, nullptr);
+    const VekCrvLimits limits = edge->GetLimits();
+    VekCrvParam middle;
+    middle.SetParam(0.5, limits);
+    if (std::abs(edge->EvalPoint(middle).GetX() - 15) < 1e-3)
+      round += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+  }
+  EXPECT_NEAR(round, 10 * VekPI, 1e-3);
 }
 
 // A turned part, imported as it was or with four decimals, has a flat flange between two cones. A pipe lies on it, a
