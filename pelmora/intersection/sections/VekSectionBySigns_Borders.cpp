@@ -115,10 +115,11 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line, bool cutsLines)
     constexpr double kBeside = 1e-6;  // of a piece: so near to its end, it is that
     x[a] = std::abs(at - std::round(at)) < kBeside ? std::round(at) : at;
     if (IsOnStretch(x) || IsOnGround(x)) return;
-    if (OnlyTouches(x))
-      lines_.push_back({Touch, false, {x}});
-    else if (cutsLines && std::abs(Eval(x)) <= heights_.GetHair())
-      saddles_.push_back(x), nodes_.push_back(x);
+    if (OnlyTouches(x)) return lines_.push_back({Touch, false, {x}});
+    if (!cutsLines || std::abs(Eval(x)) > heights_.GetHair()) return;
+    const Place corner{std::round(x[0]), std::round(x[1])};  // there they end already, if at all
+    if (heights_.KeepsWithin(heights_.GetHair(), x, corner)) x = corner;
+    saddles_.push_back(x), nodes_.push_back(x);
   };
   constexpr int kSteps = 16;  // in each piece
   for (int i = 0; i < static_cast<int>(end_[a]); ++i) {
