@@ -272,8 +272,8 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
   const double rounding = 1e-6 * pair_.resolution;
   const auto cut = [&](double most) {  // what is no farther outside
     size_t i = first, j = last;
-    while (isCut[0] && i < j && getExcess(stops[i]) > most) ++i;
-    while (isCut[1] && i < j && getExcess(stops[j]) > most) --j;
+    while (isCut[0] && i < j && getExcess(stops[i]) > most + rounding) ++i;
+    while (isCut[1] && i < j && getExcess(stops[j]) > most + rounding) --j;
     const auto findEnd = [&](const Stop& inside, const Stop& outside) {
       const auto find = [&](double s) { return FindOnLine(inside, outside, s, course); };
       double end = 1;
