@@ -177,6 +177,28 @@ bool VekValley::DipsUnder(const Place& x, const Place& way) const {
   return strip.width > heights_.GetNarrow() && (!isHidden_ || strip.height > resolution_);
 }
 
+// Where a floor leaves the smooth part at an angle, it is lowest along the side. False where it only touches that.
+// `ahead`: the place on the side straight ahead of x.
+bool VekValley::MeetSide(const Place& x, const Place& way, Place ahead, Place& end) const {
+  constexpr double kAside = 0.1, kLeast = 0.05;  // of the way; sine of the angle
+  size_t k = 0;
+  double away = HUGE_VAL;
+  for (const size_t d : {0, 1})
+    if (const double left = std::min(ahead[d] - low_[d], high_[d] - ahead[d]); left < away) away = left, k = d;
+  ahead[k] = ahead[k] - low_[k] < high_[k] - ahead[k] ? low_[k] : high_[k];
+  Place along, across;  // at the side itself they may be those behind it
+  if (!heights_.GetSteps(x, {k == 1 ? 1. : 0., k == 0 ? 1. : 0.}, along, across)) return false;
+  const double sine = std::abs(way[k] / across[k]);
+  if (sine < kLeast) return false;
+  const Place foot =
+      MoveAcross(ahead, along, std::max(kAside * heights_.GetLength(x, ahead), heights_.GetNarrow()) / sine);
+  // On the way the floor may turn along the side.
+  const double mean = std::abs((foot[k] - x[k]) / across[k]) / heights_.GetLength(x, foot);
+  if (2 * mean - sine < kLeast || GetHeight(foot) > GetHeight(x) + heights_.GetHair()) return false;
+  end = foot;
+  return true;
+}
+
 VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector<Place>& places) const {
   constexpr int kMostSteps = 10000;
   constexpr double kSlant = 0.08, kShort = 1, kLeast = 0.02;  // of the step; in resolutions; of the first step
@@ -198,13 +220,15 @@ VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector
     };
     next = go(step);
     const bool leaves = !IsInside(next);
-    if (leaves) {
+    if (leaves || !IsInside(heights_.GoOn(next, along, resolution_))) {
       const double last = VekBisect<40>(0, step, [&](double s) { return IsInside(move(s)); }).inside;
-      next = go(last);  // there it sees one side of the floor only, or that this has passed a seam before
-      if (!IsInside(next)) next = go(VekBisect<20>(0, last, [&](double s) { return IsInside(go(s)); }).inside);
-      if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next)) next = ahead;
+      if (!MeetSide(x, along, move(last), next) && leaves) {
+        next = go(last);  // there it sees one side of the floor only, or that this has passed a seam before
+        if (!IsInside(next)) next = go(VekBisect<20>(0, last, [&](double s) { return IsInside(go(s)); }).inside);
+        if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next)) next = ahead;
+      }
       // The search across may have left the border again.
-      if (last < kShort * resolution_) {
+      if (leaves && last < kShort * resolution_) {
         if (places.empty() && last > 0) places.push_back(move(last));  // it began just inside
         return Border;
       }
@@ -289,33 +313,15 @@ VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std
           {places.begin() + findTop(0, size_t(-1)), places.begin() + findTop(end, 1) + 1}};
 }
 
-// Where the surface slows down towards a border, as at repeated control points, steps end just before. A slanting floor
-// shows one side only there, but both along the border.
+// Where the surface slows down towards a border, as at repeated control points, steps end just before.
 void VekValley::ReachBorder(std::vector<Place>& places) const {
+  constexpr double kNear = 5;  // in resolutions
   if (places.size() < 2) return;
-  constexpr double kNear = 5, kAhead = 0.9, kAlong = 0.995;  // in resolutions; cosines
-  const Place last = places.back();
-  const VekMathPoint end = heights_.EvalPoint(last);
-  size_t before = places.size() - 2;  // its last steps may be short ones along the border
-  while (before > 0 && heights_.GetLength(places[before], last) < 0.25 * reach_) --before;
-  const VekMathVector way = end - heights_.EvalPoint(places[before]);
-  for (const size_t k : {0, 1}) {
-    Place there = last, along, across;
-    there[k] = last[k] - low_[k] < high_[k] - last[k] ? low_[k] : high_[k];
-    const VekMathVector left = heights_.EvalPoint(there) - end;
-    const double length = left.Norm();
-    if (length > kNear * resolution_ || left * way < kAhead * length * way.Norm() ||
-        std::abs(GetHeight(there)) > near_ ||
-        !heights_.GetSteps(there, {k == 1 ? 1. : 0., k == 0 ? 1. : 0.}, along, across))
-      continue;
-    const VekMathVector border =
-        heights_.EvalPoint(heights_.GoOn(there, along, resolution_)) - heights_.EvalPoint(there);
-    if (std::abs(border * way) > kAlong * border.Norm() * way.Norm()) continue;
-    constexpr int kRounds = 10;  // a floor that comes there at a small angle has gone by
-    for (int round = 0; round < kRounds; ++round) there = MoveAcross(there, along, 0.25 * reach_);
-    places.resize(before + 1), places.push_back(there);
-    return;
-  }
+  const Place &before = places[places.size() - 2], last = places.back();
+  Place along, across, end;
+  if (heights_.GetSteps(before, heights_.GetWay(before, last, before), along, across) &&
+      MeetSide(before, along, last, end) && heights_.GetLength(last, end) <= kNear * resolution_)
+    places.back() = end;
 }
 
 // Whether a floor leaves the surface that cuts more slowly than from a single place. On a border that only tells how

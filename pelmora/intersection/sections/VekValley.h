@@ -51,6 +51,7 @@ class VekValley {
   Place FindBetween(const Place& from, const Place& to, double share) const;
   void Shorten(std::vector<Place>& places, double low, double high) const;
   Contact GetPit(const std::vector<Place>& places, const std::vector<double>& rises, size_t lowest) const;
+  bool MeetSide(const Place& x, const Place& way, Place ahead, Place& end) const;
   void ReachBorder(std::vector<Place>& places) const;
   bool IsSlow(const Place& lowest, const std::vector<Place>& places) const;
   bool DipsUnder(const Place& x, const Place& way) const;
