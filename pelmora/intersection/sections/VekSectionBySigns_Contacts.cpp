@@ -209,7 +209,8 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
   for (const Place& node : nodes_) {
     const Foot foot = FindFoot(
         heights_, KnownLine{{places.begin() + static_cast<long>(start) - 1, places.end()}}.Locate(heights_), node);
-    if (foot.IsStart() || !heights_.KeepsWithin(heights_.GetTyped(), foot.x, node)) continue;
+    const bool isAhead = foot.IsEnd(places.size() - start + 1) && foot.distance > heights_.GetNarrow();
+    if (foot.IsStart() || isAhead || !heights_.KeepsWithin(heights_.GetTyped(), foot.x, node)) continue;
     places.resize(start + foot.chord), places.push_back(node);
     return;
   }
