@@ -126,7 +126,10 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
   constexpr int kToFindGaps = 32, kWithoutGaps = 2;
   const bool isSmooth = part && pair->surface[k / 2]->GetContinuityAcrossPatches() > 0;
   Line line(*pair, k, part ? *part : pair->domain, apart, isSmooth ? kWithoutGaps : kToFindGaps);
-  if (isSmooth) line.stops = VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax());
+  if (part) line.stops = VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax());
+  // Where its speed leaps, an arc as short as nothing leads from one to the other.
+  for (size_t i = 0, count = line.stops.size(); i < count && !isSmooth; ++i)
+    line.stops.push_back(line.stops[i] - pair->exact / pair->speed[k ^ 1]);
   Nodes nodes(1);
   if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);
