@@ -97,9 +97,9 @@ double VekCutterLimits::GetBlur(Course course) const {
 // --- Places on a line
 
 VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, Course course) const {
-  Place x = VekLerp(a.at, b.at, share);
-  if (course != Crossing) return x;
-  heights_.MoveToPlane(x, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * a.point.DistanceTo(b.point));
+  if (course != Crossing) return VekLerp(a.at, b.at, share);
+  Place x;
+  heights_.FindOnLine(a.at, b.at, share, 0.5 * a.point.DistanceTo(b.point), x);
   for (const size_t k : {0, 1})  // it keeps to its patch, where another one may begin at a crease
     x[k] = std::clamp(x[k], std::floor(std::min(a.at[k], b.at[k])), std::ceil(std::max(a.at[k], b.at[k])));
   return x;
@@ -164,7 +164,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
     }
   }
   Place middle = VekLerp(a.at, b.at, share);
-  if (course == Crossing && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
+  if (course == Crossing && !heights_.FindOnLine(a.at, b.at, share, 0.5 * length, middle))
     return stops.push_back(b);
   const Stop m = MakeStop(middle, a.on);
   Place next;  // a quarter where it bends evenly
@@ -206,18 +206,16 @@ VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places,
 void VekCutterLimits::GoToPole(const Stop& pole, Course course, Stops& part) const {
   constexpr int kSteps = 5;
   const Stop& last = part.back();
-  const Place way{pole.at[0] - last.at[0], pole.at[1] - last.at[1]};
   Stop end = pole;
   for (int i = 0; i < kSteps; ++i) {
     Place along, across;
+    const Place way = heights_.GetWay(last.at, pole.at, end.at);
     const VekMathPoint at = heights_.EvalPoint(end.at);
-    const bool hasArrived = map_.GetWayToPole(at) <= heights_.GetLeast();  // behind a crease it may lead along the axis
-    if (hasArrived || !heights_.GetSteps(end.at, way, along, across)) break;
-    const Place ahead{end.at[0] + along[0] * pair_.resolution, end.at[1] + along[1] * pair_.resolution};
-    const VekMathVector step = heights_.EvalPoint(ahead) - at;
-    const double length = map_.GetStepToAxis(at, step * (1 / step.Norm()));
-    end.at = {end.at[0] + along[0] * length, end.at[1] + along[1] * length};
-    if (course == Crossing) heights_.MoveToPlane(end.at, way, pair_.resolution);
+    const double away = map_.GetWayToPole(at);  // just behind a corner the line leads elsewhere, perhaps along the axis
+    if (away <= heights_.GetLeast() || !heights_.GetSteps(end.at, way, along, across)) break;
+    const VekMathVector step = heights_.EvalPoint(heights_.GoOn(end.at, along, away)) - at;
+    end.at = heights_.GoOn(end.at, along, map_.GetStepToAxis(at, step * (1 / step.Norm())));
+    if (course == Crossing) heights_.MoveToPlane(end.at, heights_.GetWay(last.at, pole.at, end.at), pair_.resolution);
   }
   if (map_.GetWayToPole(heights_.EvalPoint(end.at)) > heights_.GetLeast())
     end.at = FindOnLine(

@@ -665,21 +665,26 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
   if (std::abs(own) <= noise_) return true;
   if (!GetSteps(x, way, along, across)) return false;
   const Place ends{static_cast<double>(pieces_[0].size()), static_cast<double>(pieces_[1].size())};
-  const auto move = [&](double s) {  // up to the border: along that it would come to other lines
+  double ways[2] = {HUGE_VAL, HUGE_VAL};  // back and forth up to the border: along that it would come to other lines
+  for (const size_t d : {0, 1}) {
     constexpr double kRounding = 1e-6;
-    for (const size_t d : {0, 1})
-      if (const double way = s * across[d], room = way > 0 ? ends[d] - x[d] : x[d];
-          std::abs(way) > room && std::abs(across[d]) > kRounding * std::abs(across[1 - d]))
-        s *= room / std::abs(way);
-    return Place{std::clamp(x[0] + s * across[0], 0., ends[0]), std::clamp(x[1] + s * across[1], 0., ends[1])};
+    const int i = FindPiece(static_cast<int>(d), x[d]);
+    const Piece &piece = pieces_[d][static_cast<size_t>(i)], &first = pieces_[d].front(), &last = pieces_[d].back();
+    const double speed = std::abs(across[d]),  // in pieces as long as this one
+        low = std::max(x[d] - i + (piece.low - first.low) / piece.GetSpeed(0), 0.) / speed,
+                 high = std::max(i + 1 - x[d] + (last.high - piece.high) / piece.GetSpeed(1), 0.) / speed;
+    most = std::min(most, 0.25 * (low + high));  // just beside a pole, the same length leads around it many times
+    if (speed > kRounding * std::abs(across[1 - d]))
+      ways[0] = std::min(ways[0], across[d] > 0 ? low : high), ways[1] = std::min(ways[1], across[d] > 0 ? high : low);
+  }
+  const auto move = [&](double s) {
+    const Place to = GoOn(x, across, std::clamp(s, -ways[0], ways[1]));
+    return Place{std::clamp(to[0], 0., ends[0]), std::clamp(to[1], 0., ends[1])};
   };
   const auto eval = [&](double s) {  // 0 where the side is unclear
     const double height = EvalWeighted(move(s));
     return std::abs(height) <= noise_ ? 0 : height;
   };
-  // Just beside a pole, the same length leads around it many times.
-  for (const size_t d : {0, 1})
-    most = std::min(most, 0.25 * static_cast<double>(pieces_[d].size()) / std::abs(across[d]));
   const double least = 0.5 * std::abs(EvalDistance(x));  // it cannot be nearer, nor half as far on a bent way
   for (double far = std::min(std::max(1e-3 * resolution_, least), most);; far = std::min(2 * far, most)) {
     for (const double s : {far, -far}) {

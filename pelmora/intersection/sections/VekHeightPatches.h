@@ -165,6 +165,11 @@ class VekHeightPatches {
   // Moves a place across a way to where the surface passes the plane, no farther than given. False where it keeps to
   // one side.
   bool MoveToPlane(Place& x, const Place& way, double most) const;
+  // The place of a line at a share of the chord between two others, moved across it. Patches may be of any size.
+  bool FindOnLine(const Place& from, const Place& to, double share, double most, Place& x) const {
+    x = GetBetween(from, to, share);
+    return MoveToPlane(x, GetWay(from, to, x), most);
+  }
   // What lies so close together is one line, one contact or one place. Lines that come so near to the tip of a cone end
   // there.
   double GetNarrow() const { return 30 * resolution_; }

@@ -476,8 +476,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       Place foot = VekLerp(line[i], line[i + 1], share);
       constexpr double kSag = 0.2;  // of a chord
       if (const double sag = kSag * std::sqrt(square);
-          isNearest && !isLevel(foot) &&
-          !heights_.MoveToPlane(foot, {line[i + 1][0] - line[i][0], line[i + 1][1] - line[i][1]}, sag) &&
+          isNearest && !isLevel(foot) && !heights_.FindOnLine(line[i], line[i + 1], share, sag, foot) &&
           heights_.GetLength(x, foot) <= sag)
         foot = x;  // beyond a crease that the line touches, the same side goes on
       const auto isAtEnd = [&](const Place& end) {

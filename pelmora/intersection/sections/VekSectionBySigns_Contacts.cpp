@@ -483,9 +483,8 @@ void VekSectionBySigns::LeaveOutShores() {
       if (isShore != wasShore) {
         const auto find = [&](double share) {
           if (share == 0 || share == 1) return places[share == 0 ? i - 1 : i];  // of these it is known
-          Place x = heights_.GetBetween(places[i - 1], places[i], share);
-          heights_.MoveToPlane(x, heights_.GetWay(places[i - 1], places[i], x),
-                               0.5 * heights_.GetLength(places[i - 1], places[i]));
+          Place x;
+          heights_.FindOnLine(places[i - 1], places[i], share, 0.5 * heights_.GetLength(places[i - 1], places[i]), x);
           return x;
         };
         const auto [last, next] = VekBisect<20>(0, 1, [&](double share) { return isOnShore(find(share)) == wasShore; });

@@ -173,11 +173,16 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   const std::vector<Place> onCutter = hasPoles ? limits_.GetParams(places) : places;
   std::vector<Place> kept = {places[0]};
   size_t last = 0;
-  const auto turns = [&](size_t i) {
+  const auto turns = [&](size_t i) {  // also in less than can be seen: then both ends of that count
     constexpr double kShort = 5, kStraight = 0.98;  // in resolutions; a cosine
-    const VekMathVector before = points[i] - points[last], after = points[i + 1] - points[i];
-    return std::min(ways[i] - ways[last], ways[i + 1] - ways[i]) >= kShort * pair_->resolution &&
-           before * after < kStraight * before.Norm() * after.Norm();
+    const double shortest = kShort * pair_->resolution;
+    if (std::max(ways[i] - ways[i - 1], ways[i + 1] - ways[i]) < shortest) return false;
+    size_t from = i, to = i;
+    while (from > 0 && ways[i] - ways[from] < shortest) --from;
+    while (to + 1 < ways.size() && ways[to] - ways[i] < shortest) ++to;
+    if (std::min(ways[i] - ways[from], ways[to] - ways[i]) < shortest) return false;
+    const VekMathVector before = points[i] - points[from], after = points[to] - points[i];
+    return before * after < kStraight * before.Norm() * after.Norm();
   };
   const auto turnsAroundPole = [&](size_t i) {
     constexpr double kFar = 0.02;  // pieces
@@ -253,9 +258,8 @@ bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const
 std::optional<Place> VekSectionCurves::FindBetween(const Place& from, const Place& to) const {
   const Place a = heights_.GetParams(from), b = heights_.GetParams(to);
   const double length = heights_.GetLength(from, to);
-  Place x = heights_.FindPlace(VekLerp(a, b, 0.5));
-  if (length <= pair_->resolution || !heights_.MoveToPlane(x, {to[0] - from[0], to[1] - from[1]}, 0.5 * length))
-    return std::nullopt;
+  Place x;
+  if (length <= pair_->resolution || !heights_.FindOnLine(from, to, 0.5, 0.5 * length, x)) return std::nullopt;
   const Place at = heights_.GetParams(x);
   const auto getWay = [&](const Place& end) { return std::hypot(end[0] - at[0], end[1] - at[1]); };
   constexpr double kMost = 0.9;  // of the chord: both parts are shorter

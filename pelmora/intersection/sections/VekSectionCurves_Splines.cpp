@@ -107,8 +107,8 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       const Place &a = stops[i - 1], &b = stops[i];
       const int parts = static_cast<int>(std::ceil(std::min(std::sqrt(std::sqrt(off / heights_.GetHair())), 3.)));
       for (int k = 1; k < parts; ++k) {
-        Place x = VekLerp(a, b, static_cast<double>(k) / parts);
-        if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from)) &&
+        Place x;
+        if (heights_.FindOnLine(a, b, static_cast<double>(k) / parts, 0.5 * (to - from), x) &&
             std::max(heights_.GetLength(a, x), heights_.GetLength(x, b)) < to - from)
           finer.push_back(x);
       }
