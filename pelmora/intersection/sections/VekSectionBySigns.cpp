@@ -54,9 +54,14 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
            std::ranges::binary_search(creases_[1], x[1]);
   };
   for (const Place& saddle : saddles_) cuts.emplace_back(saddle, isHalf(saddle) ? 2 : 3);
-  for (const Line& line : lines_)
-    if (cutsBorders && line.kind == Contact && !line.isClosed)
-      for (const Place& end : {line.places.front(), line.places.back()}) cuts.emplace_back(end, 2);
+  for (const Line& line : lines_) {
+    if (line.kind != Contact || line.isClosed) continue;
+    for (const Place& end : {line.places.front(), line.places.back()})
+      if (cutsBorders)
+        cuts.emplace_back(end, 2);
+      else  // the older rule keeps lines whole that a contact meets
+        std::erase_if(cuts, [&](const auto& cut) { return heights_.GetLength(cut.first, end) <= resolution_; });
+  }
   CutChains(cuts);
   const auto isPlace = [&](const std::vector<Place>& line) {  // as a whole
     const VekMathPoint start = heights_.EvalPoint(line[0]);
