@@ -285,19 +285,30 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
     return heights_.GetBetween(VekHeightPatches::OnLine(fixed, line, low), VekHeightPatches::OnLine(fixed, line, high),
                                static_cast<double>(i) / kSteps)[static_cast<size_t>(1 - fixed)];
   };
-  std::vector<double> heights, near;
-  int first = kSteps, last = 0;
-  for (int i = 0; i <= kSteps; ++i) {
-    heights.push_back(std::abs(eval(getStep(i))));
-    if (isNear(getStep(i))) first = std::min(first, i), last = i, near.push_back(heights.back());
+  std::vector<double> near;
+  int first, last;
+  for (bool isClose = false; !isClose;) {  // as patches may have any size
+    near.clear(), first = kSteps, last = 0;
+    for (int i = 0; i <= kSteps; ++i)
+      if (isNear(getStep(i))) first = std::min(first, i), last = i, near.push_back(std::abs(eval(getStep(i))));
+    if (near.empty()) return std::nullopt;
+    isClose = 2 * (last - first + 2) > kSteps;
+    const double from = getStep(std::max(first - 1, 0)), to = getStep(std::min(last + 1, kSteps));
+    if (!isClose) low = from, high = to;
   }
-  if (near.empty()) return std::nullopt;
   std::sort(near.begin(), near.end());
   const double usual = near[near.size() / 2];
   if (usual <= 4 * heights_.GetNoise()) return std::nullopt;  // its coefficients tell more
-  const double slack = kLow * (resolution_ - near.front()), mostOfIt = kMostOfIt * (last - first + 1);
-  const auto isUsual = [&](double height) { return std::abs(height - usual) <= slack; };
-  if (static_cast<double>(std::ranges::count_if(near, isUsual)) <= mostOfIt && near.back() > kClose * resolution_) {
+  const double slack = kLow * (resolution_ - near.front());
+  const auto getShare = [&](double low, double high) {  // of what is so high
+    const auto isThere = [&](double height) { return low <= height && height <= high; };
+    return static_cast<double>(std::ranges::count_if(near, isThere)) / (last - first + 1);
+  };
+  // A curved cutter may bend as the line does, and part from it more slowly then.
+  const bool isEven = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat
+                          ? getShare(usual - slack, usual + slack) <= kMostOfIt
+                          : getShare(usual + slack, near.back() - slack) > kLow;
+  if (isEven && near.back() > kClose * resolution_) {
     if (first > 0 && last < kSteps)  // else it may begin level, in a corner
       touches_.push_back({fixed, heights_.GetParam(fixed, line), heights_.GetParam(1 - fixed, low),
                           heights_.GetParam(1 - fixed, high)});
