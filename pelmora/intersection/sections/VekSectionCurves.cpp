@@ -33,12 +33,6 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
       heights_(section.GetHeights()),
       creases_{&section.GetCreases(0), &section.GetCreases(1)},
       limits_(*pair, cutter, heights_) {
-  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;  // it may miss ground that was typed
-  const double most = isFlat ? pair->resolution : std::max(heights_.GetHair(), heights_.GetTyped());
-  isLost_ = std::ranges::any_of(section.GetLines(), [&](const VekSectionBySigns::Line& line) {
-    return line.kind == VekSectionBySigns::Crossing &&
-           std::ranges::any_of(line.places, [&](const Place& x) { return std::abs(heights_.Eval(x)) > most; });
-  });
   for (int k = 0; k < 4 && !section.GetLines().empty(); ++k) {
     const auto& pieces = heights_.GetPieces(k / 2);
     if (pair->IsPole(onSurface_ + k / 2, k % 2 == 0 ? pieces.front().low : pieces.back().high))
@@ -173,7 +167,7 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   const std::vector<Place> onCutter = hasPoles ? limits_.GetParams(places) : places;
   std::vector<Place> kept = {places[0]};
   size_t last = 0;
-  const auto turns = [&](size_t i) {  // also in less than can be seen: then both ends of that count
+  const auto turns = [&](size_t i) {                // also in less than can be seen: then both ends of that count
     constexpr double kShort = 5, kStraight = 0.98;  // in resolutions; a cosine
     const double shortest = kShort * pair_->resolution;
     if (std::max(ways[i] - ways[i - 1], ways[i + 1] - ways[i]) < shortest) return false;

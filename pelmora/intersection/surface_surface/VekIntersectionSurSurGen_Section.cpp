@@ -164,7 +164,6 @@ class Reader {
     const VekHeightPatches& heights = section.GetHeights();
     if (!heights.IsKnown()) return false;
     const VekSectionCurves curves(pair, cutter_, section);
-    if (curves.IsLost()) return false;
     std::vector<VekSectionCurves::Place> places;
     std::vector<VekSectionBySigns::Line> lines = section.GetLines();
     if (!VekSectionFaces(pair, cutter_, section, curves).Make(found.faces, lines, places)) return false;
