@@ -269,8 +269,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
   const double clear = 0.1 * std::abs(heights_.GetLift()) / pair_->resolution;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   bool isDoubtful = false;
-  VekMathPoint before;
-  double last[4] = {};  // the way from there
+  double last[4] = {};  // the way from the place before
   const auto isBesideCrossing = [&](size_t i) {
     return i < CountBesideCrossing(places) ||
            places.size() - i <= CountBesideCrossing({places.rbegin(), places.rend()});
@@ -290,10 +289,10 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     VekMathVector d[2];
     local.GetPoint(at), local.GetFirstDeriv(d[0], d[1]);
     const VekCuttingSurface& cutter = heights_.GetCutter();
+    const bool isInPole = limits_.IsInPole(at);
     const VekMathVector normal =
-        limits_.IsInPole(at)
-            ? cutter.GetNormalInPole(at, heights_.EvalPoint(places[i > 0 ? i - 1 : 1]) - at, d[0] ^ d[1])
-            : cutter.GetNormal(at);
+        isInPole ? cutter.GetNormalInPole(at, heights_.EvalPoint(places[i > 0 ? i - 1 : 1]) - at, d[0] ^ d[1])
+                 : cutter.GetNormal(at);
     const double g[2] = {d[0] * normal, d[1] * normal};
     const VekMathVector along = d[1] * g[0] - d[0] * g[1];
     const double speed = std::max(d[0] * d[0], d[1] * d[1]);
@@ -304,7 +303,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     // Elsewhere than in a pole, a line stands still in space, but not in the parameters.
     if (isCorner) length = std::hypot(g[0], g[1]), area = std::sqrt(speed);
     goOn(i, way);
-    isDoubtful |= isCorner || (!isFlat && (isStill || limits_.IsInPole(at)));  // in a pole, an angle is no length
+    isDoubtful |= isCorner || (isInPole && cutter.GetKind() == VekCuttingSurface::Cone) ||
+                  (!isFlat && isStill);  // there an angle is no length
     if (!isStill || (isCorner && length > kLeastSine * area)) {
       if (length < clear * area) return nullptr;
       const bool isClear = length > kLeastSine * area;
@@ -319,12 +319,22 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
                                     : along * (d[0] * way[onSurface_] + d[1] * way[onSurface_ + 1]);
       const double sense = forth < 0 ? -1 : 1;
       way[onSurface_] = -sense * g[1] / length, way[onSurface_ + 1] = sense * g[0] / length;
-      const VekCutterMap::Motion motion{at, along * (sense / length), {}};
-      if (!limits_.IsInPole(at)) {
-        std::ranges::copy(limits_.GetMap().Derive(motion).way, way + onCutter_);
+      VekCutterMap::Motion motion{at, along * (sense / length), {}};
+      if (isInPole) {                     // how fast the angle changes there depends on the way in which the line bends
+        constexpr double kInside = 1e-6;  // of the way: the pole may lie where another patch begins
+        const Place beside = heights_.GetParams(VekLerp(places[i], places[i > 0 ? i - 1 : 1], kInside));
+        VekMathVector dd[3];
+        surface_.EvalSecondDeriv(surface_.CreateParam(beside[0], beside[1]), dd[0], dd[1], dd[2]);
+        const double a = way[onSurface_], b = way[onSurface_ + 1], radius = cutter.GetRadius();
+        const VekMathVector own = (d[0] ^ d[1]) * (1 / area),
+                            bend = dd[0] * (a * a) + dd[1] * (2 * a * b) + dd[2] * (b * b);
+        motion.bend = ((normal ^ motion.way) * (bend * own) + (motion.way ^ own) * (radius > 0 ? -1 / radius : 0)) *
+                      (1 / ((own ^ normal) * motion.way));
+        const VekCutterMap::Jet jet = limits_.GetMap().DeriveInPole(motion, i == 0);
+        x[onCutter_] = limits_.Unroll(jet.at, {x[onCutter_], 0})[0];
+        std::ranges::copy(jet.way, way + onCutter_);
       } else {
-        x[onCutter_] = limits_.Unroll(limits_.GetMap().DeriveInPole(motion, i == 0).at, {x[onCutter_], 0})[0];
-        goOn(i, way);
+        std::ranges::copy(limits_.GetMap().Derive(motion).way, way + onCutter_);
       }
     }
     for (const double c : way) square += c * c;
@@ -341,12 +351,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
       }
       isDoubtful = true;
     }
-    if (i > 0 && at.DistanceTo(before) > pair_->resolution) {                     // arcs don't leave what is shorter
-      isDoubtful |= heights_.IsOnBorder(VekLerp(places[i - 1], places[i], 0.5));  // it may run along one
-      for (const int k : {onCutter_, onCutter_ + 1})
-        isDoubtful |= pair_->IsOnBorder(k, std::midpoint(x[k], unknowns[i - 1][static_cast<size_t>(k)]));
-    }
-    std::copy_n(way, 4, last), before = at;
+    std::copy_n(way, 4, last);
     track->AddPointWithVector(x, way);
   }
   auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
