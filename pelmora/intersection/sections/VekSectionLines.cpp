@@ -137,8 +137,10 @@ VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double l
   for (size_t i = 0; i <= places.size(); ++i) {
     const int known = i == 0 ? firstPart : i == places.size() ? lastPart : -1;
     side.parts.push_back(known >= 0 ? known : AddPart(i % 2 == 0 ? first : -first));
-    x[a] = 0.5 * ((i == 0 ? low : places[i - 1]) + (i == places.size() ? high : places[i]));
-    if (!isLevel && !IsSeen(side.parts.back())) Sample(side.parts.back(), x, heights_.Eval(x));
+    for (const double share : {0.5, 0.2}) {  // it may touch in the middle
+      x[a] = std::lerp(i == 0 ? low : places[i - 1], i == places.size() ? high : places[i], share);
+      if (!isLevel && !IsSeen(side.parts.back())) Sample(side.parts.back(), x, heights_.Eval(x));
+    }
   }
   return side;
 }
