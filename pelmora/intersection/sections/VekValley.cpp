@@ -190,6 +190,10 @@ bool VekValley::MeetSide(const Place& x, const Place& way, Place ahead, Place& e
   if (!heights_.GetSteps(x, {k == 1 ? 1. : 0., k == 0 ? 1. : 0.}, along, across)) return false;
   const double sine = std::abs(way[k] / across[k]);
   if (sine < kLeast) return false;
+  if (heights_.GetLength(x, ahead) <= resolution_) {
+    end = ahead;
+    return true;
+  }
   const Place foot =
       MoveAcross(ahead, along, std::max(kAside * heights_.GetLength(x, ahead), heights_.GetNarrow()) / sine);
   // On the way the floor may turn along the side.
@@ -361,8 +365,12 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
       if (&way != &ways[0] && (!back || apart < least)) back = &way, least = apart;
     }
     const Place opposite{-ways[0][0], -ways[0][1]};  // a border may hide the way
-    // Where a circle touches a border it may end or go on: not beyond the other end.
-    ends[1] = GoOn(x, back ? *back : opposite, sides[0].empty() ? x : sides[0].back(), sides[1]);
+    // From a border that it meets, only the border itself leads on. Where a circle touches a border it may end or go
+    // on: not beyond the other end.
+    if (Place end; !IsInside(heights_.GoOn(x, opposite, resolution_)) && MeetSide(x, opposite, x, end))
+      sides[1] = {end};
+    else
+      ends[1] = GoOn(x, back ? *back : opposite, sides[0].empty() ? x : sides[0].back(), sides[1]);
     valley.isClosed = ends[1] == Closed;
   }
   for (std::vector<Place>& side : sides) ReachBorder(side);
