@@ -356,19 +356,6 @@ bool VekHeightPatches::ReachesPlane(int i, int j) const {
   return !isAbove && !isBelow;
 }
 
-std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plane) const {
-  const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  const std::vector<double>& heights = heights_[plane];
-  double low = INFINITY, high = -INFINITY;
-  for (int a = 0; a <= given_[0]; ++a)
-    for (int b = 0; b <= given_[1]; ++b) {
-      const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
-      const double height = heights[pole] / (weights_.empty() ? 1 : weights_[pole]);
-      low = std::min(low, height), high = std::max(high, height);
-    }
-  return {low, high};
-}
-
 void VekHeightPatches::Combine(int i, int j, const std::vector<double>& poles, double* out) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
   const int p = base_[0], q = base_[1], m = given_[0], n = given_[1];
