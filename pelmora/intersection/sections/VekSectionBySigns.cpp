@@ -453,9 +453,9 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       return std::abs(Eval(foot)) <= most && heights_.KeepsWithin(most, x, foot);
     };
     const auto isHere = [&](const Place& end) { return heights_.GetLength(x, end) <= heights_.GetNarrow(); };
-    const auto isBeside = [&](const Place& foot) {  // from the end of a contact
-      constexpr double kBeside = 300;               // in resolutions
-      return (heights_.IsOnBorder(x) && (!hasBays_ || heights_.IsOnBorder(foot))) ||
+    const auto isBeside = [&](const Place& foot, bool endsHere) {  // from the end of a contact
+      constexpr double kBeside = 300;                              // in resolutions
+      return (heights_.IsOnBorder(x) && (!hasBays_ || heights_.IsOnBorder(foot)) && !endsHere) ||
              heights_.GetLength(x, foot) <= kBeside * resolution_;
     };
     size_t ends = 0;
@@ -480,9 +480,9 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
           share < 1 ? share > 0 || isBetween : closes && (p - b) * (heights_.EvalPoint(line[1]) - b) <= 0;
       Place foot = VekLerp(line[i], line[i + 1], share);
       constexpr double kSag = 0.2;  // of a chord
-      if (const double sag = kSag * std::sqrt(square);
-          isNearest && !isLevel(foot) && !heights_.FindOnLine(line[i], line[i + 1], share, sag, foot) &&
-          heights_.GetLength(x, foot) <= sag)
+      if (const double sag = kSag * std::sqrt(square); isNearest && !isLevel(foot) &&
+                                                       !heights_.FindOnLine(line[i], line[i + 1], share, sag, foot) &&
+                                                       heights_.GetLength(x, foot) <= sag)
         foot = x;  // beyond a crease that the line touches, the same side goes on
       const auto isAtEnd = [&](const Place& end) {
         const double length = heights_.GetLength(foot, end);
@@ -490,7 +490,8 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
         return length <= resolution_ || (length <= heights_.GetLength(x, end) && IsOnStretch(x) && IsOnStretch(end));
       };
       const bool isEnd = !chains_[piece[0]].isClosed && (isAtEnd(line.front()) || isAtEnd(line.back()));
-      if (isNearest && !isEnd && isLevel(foot) && (least > 2 || isBeside(foot)))
+      const bool endsHere = !chains_[piece[0]].isClosed && (isHere(line.front()) || isHere(line.back()));
+      if (isNearest && !isEnd && isLevel(foot) && (least > 2 || isBeside(foot, endsHere)))
         here.push_back({piece[0], i, share, heights_.GetLength(x, foot), x, foot}), isAway = false;
     }
     if (ends + 2 * here.size() >= least) cuts.insert(cuts.end(), here.begin(), here.end());
