@@ -63,11 +63,10 @@ struct Chamfer {
   }
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    constexpr double kLeastSquare = 1e-20;  // between parallel planes there is no such line: the contacts would be one
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     if (type == VekChamferD1D2ToolType) return FindGapOfSetbacks(a, b, f);
     const VekTriple<Real> along = a.N ^ b.N;
-    const Real cosine = a.N * b.N, sine = VekSqrt(along * along + Real(kLeastSquare));
+    const Real cosine = a.N * b.N, sine = VekSqrt(along * along + Real(kVekLeastSquare));
     Real setbacks[2];
     FindSetbacks(sine, cosine, setbacks);
     VekCoincide(a.P - (b.N - a.N * cosine) * (setbacks[0] / sine),

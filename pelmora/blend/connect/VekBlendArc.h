@@ -5,6 +5,9 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekPointingRecord.h"
 
+// How far an arc may be off between two rows: lengths, in resolutions, and tangents across the blend, in radians.
+constexpr double kVekArcLengthError = 0.1, kVekArcAngleError = 1e-5;
+
 // A stretch of a blend as section rows: row i of each set belongs to the parameter i, which starts at 0 and grows. The
 // derivatives are by that parameter; between two rows the quintic through both is meant.
 struct VekBlendArc {

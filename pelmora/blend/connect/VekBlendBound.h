@@ -21,6 +21,10 @@ struct VekSizeInCells {
   std::map<std::array<double, 2>, VekBentLine> known;  // by the ends of the cell
 };
 
+// In cells no second place is hidden where a rest is a smaller part of the gains than kVekSure. The slope of a parabola
+// changes by kVekBends times its rest.
+constexpr double kVekSure = 0.15, kVekBends = 4;
+
 // A number in a formula that is known for a whole cell of its N unknowns: a linear function of these, which run from -1
 // to 1 there, up to a rest. So a formula reports what its conditions may be in the cell.
 template <int N>

@@ -12,6 +12,8 @@
 
 // The sine of half a degree: a blend ends where its supports open no farther, as its sections see them.
 constexpr double kVekLeastOpening = 0.008726535498374;
+// Added to squares of sines that divide: where planes are parallel there is no section, and conditions have no poles.
+constexpr double kVekLeastSquare = 1e-20;
 
 // A place on a support: the point, the unit normal on the blend's side when the support has one, and the derivative by
 // the parameter when it is a curve.
@@ -108,9 +110,8 @@ VekTriple<Real> VekCentreAbove(const VekPlace<Real>& surface, const Real& radius
 // The radius of one whose contacts on two surfaces are a given distance apart.
 template <class Real>
 Real VekRadiusOnChord(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real& chord) {
-  constexpr double kLeastSquare = 1e-20;  // surfaces that run side by side have no such ball
   const VekTriple<Real> turn = a.N - b.N;
-  return chord / VekSqrt(turn * turn + Real(kLeastSquare));
+  return chord / VekSqrt(turn * turn + Real(kVekLeastSquare));
 }
 // Some ball touches both surfaces: the segment between the contacts makes equal angles with the normals, in their
 // plane. Needs no radius, which has no bounds where the surfaces are parallel.
@@ -138,9 +139,8 @@ inline double VekRoomOnChord(const VekBlendSide* sides, const double* x) {
 // without, contacts that are one would meet their conditions.
 template <class Real>
 Real VekIsOneNormal(const VekTriple<Real>& a, const VekTriple<Real>& b) {
-  constexpr double kLeastSquare = 1e-20;
   const VekTriple<Real> turn = a - b;
-  return Real(kLeastSquare) / (turn * turn + Real(kLeastSquare));
+  return Real(kVekLeastSquare) / (turn * turn + Real(kVekLeastSquare));
 }
 // It passes through a point.
 template <class Real>
@@ -166,9 +166,8 @@ void VekCoincide(const VekTriple<Real>& a, const VekTriple<Real>& b, Real* f) {
 // The plane of the section, which the normals span, holds a place.
 template <class Real>
 Real VekLiesInSection(const VekPlace<Real>& a, const VekPlace<Real>& b, const VekTriple<Real>& place) {
-  constexpr double kLeastSquare = 1e-20;  // where these are parallel, there is no such plane
   const VekTriple<Real> along = a.N ^ b.N;
-  return along * (place - (a.P + b.P) * Real(0.5)) / VekSqrt(along * along + Real(kLeastSquare));
+  return along * (place - (a.P + b.P) * Real(0.5)) / VekSqrt(along * along + Real(kVekLeastSquare));
 }
 
 // --- Sections in the normal planes of a spine

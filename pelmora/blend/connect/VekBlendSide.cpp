@@ -334,11 +334,10 @@ double VekMeasureAreaAbove(const VekBlendContact& contact, double height) {
 }
 
 bool VekAreParallel(const VekBlendSide* surfaces, const double* x) {
-  constexpr double kParallelSine = 1e-3;
   VekBlendContact contacts[2];
   for (int i = 0; i < 2; ++i) surfaces[i].Eval(x + 2 * i, false, contacts[i]);
   return !contacts[0].isRegular || !contacts[1].isRegular ||
-         (contacts[0].N ^ contacts[1].N).SquareNorm() <= kParallelSine * kParallelSine;
+         (contacts[0].N ^ contacts[1].N).SquareNorm() <= kVekParallelSine * kVekParallelSine;
 }
 
 int VekOrientAlong(const VekBlendSide* surfaces, int sense, const double* x, const double* t) {

@@ -38,6 +38,10 @@ struct VekBlendContact {
 constexpr double kVekInside = 1e-6;
 // An offset may fold between samples where its areas differ: by this part of that beside one of them.
 constexpr double kVekFoldsBeside = 0.25;
+// Directions with a smaller sine between them are parallel: a section there is closed, a half turn, or has no plane.
+constexpr double kVekParallelSine = 1e-3;
+// What a few samples show of a cell that is nearly linear, times this, is all of it.
+constexpr double kVekUnseen = 1.1;
 
 // One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind), a
 // curve, which may have the normal of a face that it runs on, or a point, which has no parameters. A copyable value

@@ -21,6 +21,9 @@ struct VekBlendCrossing {
   std::vector<double> point;
 };
 
+// A march leaves its chords by less, in resolutions.
+constexpr double kVekOffChord = 30;
+
 // A marched solution of a blend's equation, with the march's diagnostics of its ends.
 struct VekBlendTrack {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> points;

@@ -197,7 +197,7 @@ VekConnectComputer::Contacts VekConnectComputer::GetContacts(const double* x) co
   return contacts;
 }
 
-bool VekConnectComputer::IsBesideTrack(const double* x, double length) const {
+bool VekConnectComputer::IsBesideTrack(const double* x) const {
   const VekMathSetOfPointsND& track = *GetResult().points;
   double lengths[kVekUnknowns], scaled[kVekUnknowns];
   FindLengths(lengths);
@@ -207,7 +207,7 @@ bool VekConnectComputer::IsBesideTrack(const double* x, double length) const {
   };
   VekMathSetOfPointsND measured(dimension_);
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) measured.AddPoint(scale(track[k]));
-  return measured.IsContaining(scale(x), length);
+  return measured.IsContaining(scale(x), kVekOffChord * tolerance_.Resolution());
 }
 
 double VekConnectComputer::MeasureMove(const double* x, const double* other) const {

@@ -142,8 +142,8 @@ class VekConnectComputer : public VekOzmVirtual {
   double GetRoomAtSeam(double speed) const;
   // How far the contacts lie from those of another point, at most.
   double MeasureMove(const double* x, const double* other) const;
-  // Whether a place lies beside the current track, by less than about a length.
-  bool IsBesideTrack(const double* x, double length) const;
+  // Whether a place lies on the current track, as exactly as its chords show.
+  bool IsBesideTrack(const double* x) const;
   void FindLengths(double* lengths) const { sides_.FindLengths(dimension_, lengths); }
 
  protected:

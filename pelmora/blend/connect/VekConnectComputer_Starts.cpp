@@ -265,7 +265,6 @@ bool VekConnectComputer::UseInputInits(VekMathSetOfPointsND& starts) {
 // At a pole of a support no march begins. When the only start is there, all blends are marched, and the one through it
 // is kept.
 void VekConnectComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
-  constexpr double kBeside = 30;  // as far as a march leaves its chords, in resolutions
   if (!HasInputInit() || starts_.GetNumberOfPoints() != 1 || GetStartTest().HasRegularNormals(starts_[0]) ||
       GetOzmLevel(configuration_, "VekConstantFillet::Run") < VekOzmVersionLevel_ConstantFillet_SingularInputInit)
     return;
@@ -280,7 +279,7 @@ void VekConnectComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
       for (size_t i = 0; i < next.size(); ++i)
         farthest = std::max(farthest, VekDistanceToChord(given[i] - last[i], next[i] - last[i]));
       last = next;
-      if (farthest <= kBeside * tolerance_.Resolution()) return true;
+      if (farthest <= kVekOffChord * tolerance_.Resolution()) return true;
     }
     return false;
   };

@@ -72,7 +72,6 @@ bool VekConnectCrvSurCx2::CompleteInput(VekBlendInput& input) const {
 // The point belongs to the track that holds the caller's one start; without it, to every track, or, by the older rule,
 // to none.
 bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
-  constexpr double kBesideTrack = 30;  // how far from it the start may lie, in resolutions
   if (pointingPoint_.empty()) return true;
   const VekMathSetOfPointsND& track = *computer_->GetResult().points;
   // Without a start the blend comes from its far end.
@@ -85,7 +84,7 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
     start.assign((*inits_)[0], (*inits_)[0] + inits_->GetDimension());
     computer_->Complete(start);
     computer_->GetSides().ToSides(start.data());
-    if (!computer_->IsBesideTrack(start.data(), kBesideTrack * GetFactory()->GetResolution())) return true;
+    if (!computer_->IsBesideTrack(start.data())) return true;
   } else if (GetOzmLevel(configuration_.Get(), "VekConnectCrvSurCx2::RunOperator") <
              VekOzmVersionLevel_StablePointingDeformationCrvSur_DeformWithoutInit) {
     return true;

@@ -59,8 +59,8 @@ void VekConnectCutter::Run() {
 }
 
 double VekConnectCutter::GetAllowedLength() const {
-  constexpr double kLengthPart = 0.1, kSizePart = 1e-4;  // of the resolution, and of a section
-  return std::min(kLengthPart * factory_->GetResolution(), kSizePart * GetSectionSize());
+  constexpr double kSizePart = 1e-4;  // of a section
+  return std::min(kVekArcLengthError * factory_->GetResolution(), kSizePart * GetSectionSize());
 }
 
 // Where a contact rests although the exact one moves a little, the blend leans on its support by so much.
@@ -71,7 +71,7 @@ double VekConnectCutter::GetAllowedAngle() const {
   if (auto* const resting = dynamic_cast<VekRestingEquation*>(track.equation.get()))
     for (int k = 0; k < track.points->GetNumberOfPoints(); ++k)
       move = std::max(move, resting->MeasureMove((*track.points)[k]));
-  return std::max(kAngle, kSlack * move / computer_.GetReach());
+  return std::max(kVekArcAngleError, kSlack * move / computer_.GetReach());
 }
 
 std::unique_ptr<VekConnectInterpol> VekConnectCutter::CreateInterpolator() const {

@@ -49,8 +49,6 @@ class VekConnectCutter {
   bool GetPointingBlockedSphere() const { return isBallBlocked_; }
 
  protected:
-  // The allowed errors of an arc: a length, and an angle across the blend.
-  static constexpr double kAngle = 1e-5;
   static constexpr double kNearlyClosed = 100;  // resolutions: smaller sections are as good as a point
   template <class Tool>
   const Tool& GetTool() const {

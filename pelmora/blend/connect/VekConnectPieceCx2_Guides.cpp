@@ -26,8 +26,6 @@
 namespace {
 // Places looked at between two rows, before a contact counts as a line or a circle.
 constexpr int kPerInterval = 4;
-// How far it may lie off. The rows themselves are no more exact.
-constexpr double kLengthPart = 0.1;
 
 // The operation that is named when a place of the spine lies beyond the blend.
 const char* NameSpineReport(const VekConnectTool& tool) {
@@ -117,7 +115,7 @@ VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<doub
   VekSurface* const plane = supports_[support]->surface;
   if (!plane->GetBasicSurface()->IsATypeOf(VekPlane::kType)) return nullptr;
   const VekTolerance& tolerance = factory_->GetToleranceObject();
-  const double allowed = kLengthPart * tolerance.Resolution();
+  const double allowed = kVekArcLengthError * tolerance.Resolution();
   const int column = layout_.contacts[support].param, coordinates[3] = {0, 1, 2};
   double radius, centre[3];
   VekMathVector first, second;
@@ -168,7 +166,7 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
   const double length = std::hypot(to[0] - from[0], to[1] - from[1]);
   if (!(length > 0)) return nullptr;
   const double d[2] = {(to[0] - from[0]) / length, (to[1] - from[1]) / length};
-  const double allowed = kLengthPart * factory_->GetResolution();
+  const double allowed = kVekArcLengthError * factory_->GetResolution();
   const VekBlendSide side(*supports_[support]);
   // Compared in space, because parameters need not be lengths. The centre, or the other end of a segment that follows
   // the normals, must lie above the line where it lies above the contact.

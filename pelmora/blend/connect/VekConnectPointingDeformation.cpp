@@ -28,8 +28,8 @@ namespace {
 constexpr double kDegree = VekPI / 180;
 // Samples between two rows when a distance along the arc is measured.
 constexpr int kPerInterval = 16;
-// The bent contacts may be off by as much as the marched ones, in resolutions, and so may their sections be tilted.
-constexpr double kLengthPart = 0.1, kMostTilt = 0.25 * kDegree;
+// The sections of bent contacts may be tilted so far.
+constexpr double kMostTilt = 0.25 * kDegree;
 constexpr int kSectionDepth = 10;
 // In model units of scale 1: how far the point may lie beside a support.
 constexpr double kMaxGap = 0.1;
@@ -474,7 +474,7 @@ void VekConnectPointingDeformation::AddSections(double from, double to, int dept
   Complete(row.data(), d1.data(), d2.data());
   arc_.AddRow(begin_ + to, row.data(), d1.data(), d2.data());
   if (depth == 0) return;
-  const double length = kLengthPart * tolerance_.Resolution();
+  const double length = kVekArcLengthError * tolerance_.Resolution();
   bool isGood = true;
   for (int k = 1; k < 4 && isGood; ++k) {
     const double t = from + 0.25 * k * (to - from);

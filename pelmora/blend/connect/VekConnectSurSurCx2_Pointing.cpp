@@ -20,9 +20,6 @@
 #include "pelmora/curve_tools/VekContextExtrapol.h"
 #include "pelmora/intersection/IsPointOnBorder.h"
 
-// How far from its track the start may lie, in resolutions.
-constexpr double kBesideTrack = 30;
-
 // On a border of a support the march would end before the point, or just there: the support grows, and the blend may
 // use a tenth more of it on that side.
 void VekConnectSurSurCx2::ExtrapolateSupportsAtPointingPoint() {
@@ -85,8 +82,7 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   computer_->Complete(start);
   std::vector<double> onTrack = start;
   if (isGiven) computer_->GetSides().ToSides(onTrack.data());
-  if (!computer_->IsBesideTrack(onTrack.data(), kBesideTrack * GetFactory()->GetResolution()))
-    return !commonEdge_ || !IsBeyondEdge(start.data());
+  if (!computer_->IsBesideTrack(onTrack.data())) return !commonEdge_ || !IsBeyondEdge(start.data());
   VekPointingInput input;
   input.start = start;
   input.objective = pointingPoint_;

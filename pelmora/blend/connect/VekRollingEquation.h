@@ -7,6 +7,9 @@
 #include "VekEdgeFaces.h"
 #include "VekFormulaEquation.h"
 
+// How far the centre of a ball that rolls moves at least, as a part of its contact's way.
+constexpr double kVekLeastRoll = 1e-6;
+
 // The equation of a ball that rolls along edges: a march ends where it rolls over one of them onto a face. Its unknowns
 // begin with the places on the formula's `sides`, its supports, edges first. Where a formula is met by more than the
 // blend, it also reports what belongs to it:
@@ -28,8 +31,6 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
   // Where the section is closed or a half turn, at poles, and where an edge or a surface is as round as the ball: in a
   // hole or a socket of its own size it touches all around, and cannot roll.
   int IsSingularPoint(const double* x) override {
-    constexpr double kParallelSine = 1e-3;  // smaller sines of the section's angle count as none
-    constexpr double kLeastMove = 1e-6;     // of the centre, as a part of that of the contact
     const VekMathVector centre = LocateBall(x);
     VekMathVector arms[2];
     for (int i = 0; i < 2; ++i) {
@@ -38,14 +39,14 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
       if (side.GetCurve()) {
         VekMathVector c[3];
         side.EvalCurve(x[i], c, 2);
-        if (std::fabs(c[1].SquareNorm() - arms[i] * c[2]) <= kLeastMove * c[1].SquareNorm()) return 1;
+        if (std::fabs(c[1].SquareNorm() - arms[i] * c[2]) <= kVekLeastRoll * c[1].SquareNorm()) return 1;
       }
       if (!side.GetSurface()) continue;
       const VekBlendContact contact = side.Eval(x + i, true);
       if (!contact.isRegular) return 1;
-      if (std::fabs(VekMeasureAreaAbove(contact, arms[i] * contact.N)) <= kLeastMove) return 1;
+      if (std::fabs(VekMeasureAreaAbove(contact, arms[i] * contact.N)) <= kVekLeastRoll) return 1;
     }
-    return (arms[0] ^ arms[1]).Norm() <= kParallelSine * arms[0].Norm() * arms[1].Norm();
+    return (arms[0] ^ arms[1]).Norm() <= kVekParallelSine * arms[0].Norm() * arms[1].Norm();
   }
 
   using VekConnectEquation::EvalConstraint;

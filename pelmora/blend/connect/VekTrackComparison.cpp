@@ -9,6 +9,8 @@
 #include "VekMathChord.h"
 #include "VekTolerance.h"
 
+constexpr double kLeap = 0.01;  // of a track: what is so near to a long one is on it
+
 VekTrackComparison::VekTrackComparison(const VekConnectComputer& blend, VekConnectEquation& equation,
                                        const VekTolerance& tolerance)
     : blend_(blend),
@@ -18,11 +20,10 @@ VekTrackComparison::VekTrackComparison(const VekConnectComputer& blend, VekConne
       lengths_(blend.GetSides(), dimension_) {}
 
 bool VekTrackComparison::AreSame(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const {
-  constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
   if (!HaveSameEnds(track, other)) return false;
   double inside[kVekUnknowns];
   FindOffEnds(track, inside);
-  const double most = std::max(kBeside * tolerance_.Resolution(),
+  const double most = std::max(kVekOffChord * tolerance_.Resolution(),
                                kLeap * blend_.MeasureMove(track[0], track[track.GetNumberOfPoints() - 1]));
   // Two rings may touch where they begin, and again halfway.
   const Outline outline = FindOutline(track);
@@ -89,11 +90,9 @@ bool VekTrackComparison::PassesBy(const VekMathSetOfPointsND& track, const doubl
 }
 
 double VekTrackComparison::GetRoomBeside(const VekMathSetOfPointsND& other) const {
-  constexpr double kBeside = 30,
-                   kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the other track
   double farthest = 0;
   for (const int k : FindOutline(other).inner) farthest = std::max(farthest, blend_.MeasureMove(other[0], other[k]));
-  return std::max(kBeside * tolerance_.Resolution(), kLeap * farthest);
+  return std::max(kVekOffChord * tolerance_.Resolution(), kLeap * farthest);
 }
 
 bool VekTrackComparison::LiesOn(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const {

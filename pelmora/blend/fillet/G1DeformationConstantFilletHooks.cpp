@@ -1,6 +1,7 @@
 #include "G1DeformationConstantFilletHooks.h"
 
 #include "VekArcInterpol.h"
+#include "VekBlendArc.h"
 #include "VekConstantFilletEquation.h"
 #include "VekTolerance.h"
 
@@ -10,8 +11,7 @@ std::unique_ptr<VekConnectEquation> G1DeformationConstantFilletHooks::CreateEqua
 
 std::unique_ptr<VekConnectInterpol> G1DeformationConstantFilletHooks::CreateInterpolator(
     const VekBlendSide* sides, VekConnectEquation& equation, const VekMathIntervalND& domain) const {
-  constexpr double kLengthPart = 0.1, kAngle = 1e-5;
   return std::make_unique<VekArcInterpol>(configuration_, VekArcInterpol::kSurSur, VekBlendSides(sides[0], sides[1]),
-                                          radius_, &equation, domain, kLengthPart * tolerance_.Resolution(), kAngle,
-                                          tolerance_);
+                                          radius_, &equation, domain, kVekArcLengthError * tolerance_.Resolution(),
+                                          kVekArcAngleError, tolerance_);
 }

@@ -140,10 +140,9 @@ bool VekConicalFilletConnect::EvalNode(const VekBlendArc& rows, const VekBlendLa
   return true;
 }
 
-// Appends the node, and before it as many as tangents across the blend need to be right within kAngle.
+// Appends the node, and before it as many as tangents across the blend need to be right.
 bool VekConicalFilletConnect::AddNodes(const VekBlendArc& rows, const VekBlendLayout& layout, const Node& to, int depth,
                                        std::vector<Node>& nodes) const {
-  constexpr double kAngle = 1e-5;
   constexpr int kMaxDepth = 8;
   const double least = 1e-3 * factory_->GetResolution();
   const Node from = nodes.back();
@@ -158,7 +157,7 @@ bool VekConicalFilletConnect::AddNodes(const VekBlendArc& rows, const VekBlendLa
                       turn = pole.slope - middle.pole.first - right * (weight.slope - middle.weight.c[kFirst]);
   const double stray = VekGetStray(h, (pole.value / weight.value - right).Norm(), turn.Norm() / weight.value);
   const double reach = std::min((right - middle.contacts[0].value).Norm(), (right - middle.contacts[1].value).Norm());
-  if (depth < kMaxDepth && stray > std::max(kAngle * reach, least))
+  if (depth < kMaxDepth && stray > std::max(kVekArcAngleError * reach, least))
     return AddNodes(rows, layout, middle, depth + 1, nodes) && AddNodes(rows, layout, to, depth + 1, nodes);
   nodes.push_back(to);
   return true;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "VekMathSetOfPointsND.h"
 #include "VekPlane.h"
@@ -39,15 +38,14 @@ void VekConstantFilletInitPlnPln::Eval(double t, double* x) const {
 }
 
 VekConstantFilletInitPlnPln::Stretch VekConstantFilletInitPlnPln::Clip(int plane, const VekSurLimits& limits) const {
-  constexpr double kInfinity = std::numeric_limits<double>::infinity();
   const double modelSize = surface_->GetToleranceObject().ModelSize(), slack = surface_->GetToleranceObject().Epsg();
-  Stretch inside{-kInfinity, kInfinity};
+  Stretch inside{-HUGE_VAL, HUGE_VAL};
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) {
     const double from = point_[2 * plane + k], speed = direction_[2 * plane + k];
     if (std::fabs(speed) * modelSize <= slack) {
-      if (from < low[k] - slack || from > high[k] + slack) inside.high = -kInfinity;
+      if (from < low[k] - slack || from > high[k] + slack) inside.high = -HUGE_VAL;
       continue;
     }
     const double a = (low[k] - from) / speed, b = (high[k] - from) / speed;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <vector>
 
 #include "VekConnectInit.h"
@@ -58,8 +57,7 @@ VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguratio
         double uv[2];
         uv[k] = bounds[end][k], uv[1 - k] = 0.4 * bounds[0][1 - k] + 0.6 * bounds[1][1 - k];
         const VekBlendContact contact = sides_[i].Eval(uv, false);
-        constexpr double kInfinity = std::numeric_limits<double>::infinity();
-        (end == 0 ? low_ : high_)[i][k] = !contact.isRegular ? uv[k] : end == 0 ? -kInfinity : kInfinity;
+        (end == 0 ? low_ : high_)[i][k] = !contact.isRegular ? uv[k] : end == 0 ? -HUGE_VAL : HUGE_VAL;
       }
   }
 }

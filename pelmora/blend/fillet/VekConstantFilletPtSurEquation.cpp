@@ -2,9 +2,6 @@
 
 #include "VekMathNxNFullMatrix.h"
 
-// Smaller sines of the section's angle count as none.
-constexpr double kParallelSine = 1e-3;
-
 VekConstantFilletPtSurEquation::VekConstantFilletPtSurEquation(VekSoftwareConfiguration* configuration,
                                                                const VekBlendSide& point, const VekBlendSide& surface,
                                                                double radius, const VekTolerance& tolerance)
@@ -44,7 +41,8 @@ int VekConstantFilletPtSurEquation::IsSingularPoint(const double* x) {
   VekBlendContact contact;
   EvalContact(x, false, contact);
   const VekMathVector arm = contact.P + contact.N * distance_ - point_;
-  return !contact.isRegular || (arm ^ contact.N).SquareNorm() <= kParallelSine * kParallelSine * radius_ * radius_;
+  return !contact.isRegular ||
+         (arm ^ contact.N).SquareNorm() <= kVekParallelSine * kVekParallelSine * radius_ * radius_;
 }
 
 int VekConstantFilletPtSurEquation::GetTangentOrientation(int sense, const double* x, const double* t) const {

@@ -14,9 +14,9 @@ double VekFilletR1R2Cutter::GetSectionSize() const {
 }
 
 std::unique_ptr<VekConnectInterpol> VekFilletR1R2Cutter::CreateInterpolator() const {
-  return std::make_unique<VekFilletR1R2Interpol>(configuration_, computer_.GetSides(), GetTool<VekFilletR1R2Tool>(),
-                                                 computer_.GetImplicitSystem(), computer_.GetDomain(),
-                                                 GetAllowedLength(), kAngle, factory_->GetToleranceObject(), factory_);
+  return std::make_unique<VekFilletR1R2Interpol>(
+      configuration_, computer_.GetSides(), GetTool<VekFilletR1R2Tool>(), computer_.GetImplicitSystem(),
+      computer_.GetDomain(), GetAllowedLength(), kVekArcAngleError, factory_->GetToleranceObject(), factory_);
 }
 
 void VekFilletR1R2Cutter::FinishArcs() {

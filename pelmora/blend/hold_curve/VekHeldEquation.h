@@ -24,7 +24,7 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
  public:
   using VekFormulaEquation<Formula>::VekFormulaEquation;
 
-  int IsSingularPoint(const double* x) override { return std::fabs(EvalOpening(x)) <= kClosedSine; }
+  int IsSingularPoint(const double* x) override { return std::fabs(EvalOpening(x)) <= kVekParallelSine; }
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
     g = (side_ * EvalOpening(x) - kVekLeastOpening) * this->tolerance_->Scale();
@@ -76,8 +76,6 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   }
 
  private:
-  static constexpr double kClosedSine = 1e-3;  // smaller ones count as none
-
   // The sine of the angle between the face and what is at the section's other end. Of balls that is all: their sections
   // tell on which side they are. Of others it is seen along the curve: negative on the other side of it. Circles across
   // a spine may lean against the face: then between their own arms, so that it is also none where the curve turns

@@ -13,7 +13,6 @@
 
 constexpr double kHair = 1e-10;  // of a cell: at its very end another formula may begin
 constexpr double kRounding = 1e-15;
-constexpr double kBends = 4;  // the slope of a parabola changes by so much of its rest
 
 // To the middle of a cell.
 static VekMathVector GetWay(const VekPlaceCell& cell, const VekMathVector& from) {
@@ -115,7 +114,6 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
 }
 
 VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells, Piece& piece) const {
-  constexpr double kSure = 0.15;  // of a cell: no second root is hidden in such a rest
   VekBlendBound<2> pair[2];
   for (int i = 0; i < 2; ++i) pair[i].gains[i] = 1, pair[i].cell = cells[i];
   VekBlendBound<2> f = Measure(pair);
@@ -123,7 +121,7 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
   double gain = 0, close = tolerance_.Epsg();
   const auto isClear = [&] {
     piece.leading = std::fabs(f.gains[0]) > std::fabs(f.gains[1]), gain = f.gains[1 - piece.leading];
-    return cells[0]->isWhole && cells[1]->isWhole && f.rest <= kSure * std::fabs(gain) && std::fabs(gain) > close;
+    return cells[0]->isWhole && cells[1]->isWhole && f.rest <= kVekSure * std::fabs(gain) && std::fabs(gain) > close;
   };
   const auto mayBeBesideAxis = [&] {  // where the condition hardly changes along the spine
     constexpr double kHardly = 0.2;
@@ -146,8 +144,8 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
     piece.low[i] = cells[i]->low[0] + hair, piece.high[i] = cells[i]->high[0] - hair;
   }
   piece.sense = gain < 0 ? -1 : 1;
-  piece.isBehind = f.gains[1] > kBends * f.rest;
-  piece.mayTurn = !piece.leading && !(std::fabs(f.gains[0]) > kBends * f.rest);
+  piece.isBehind = f.gains[1] > kVekBends * f.rest;
+  piece.mayTurn = !piece.leading && !(std::fabs(f.gains[0]) > kVekBends * f.rest);
   return Clip(piece, f, close);
 }
 
@@ -258,7 +256,7 @@ VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, const VekBlendBound
     // As where it lies beside the plane where a ring begins.
     staysBeyond[border] =
         !isSteady &&
-        std::max({rooms[0], middle, rooms[1]}) + kBends * std::fabs(rooms[0] - 2 * middle + rooms[1]) < -close;
+        std::max({rooms[0], middle, rooms[1]}) + kVekBends * std::fabs(rooms[0] - 2 * middle + rooms[1]) < -close;
     for (int e = 0; e < 2; ++e) {
       if (rooms[e] < -close) beyond[e] = border;
       if (rooms[e] <= close && !isSteady && !isPoint && !isAlong && !staysBeyond[border]) return Content::kUnclear;

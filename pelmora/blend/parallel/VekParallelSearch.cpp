@@ -19,7 +19,6 @@
 namespace {
 
 constexpr double kFlat = 0.25;     // a piece of the guide is straight when its directions stray by less
-constexpr double kUnseen = 1.1;    // samples see nearly all of a straight piece
 constexpr int kMostBreaks = 8;     // formulas in a piece that samples can judge
 constexpr int kMostPairs = 60000;  // a surface that lies at the distance everywhere is not worth more time
 constexpr int kPairsEach = 200;    // but each formula of the guide is, and each row of patches
@@ -99,7 +98,7 @@ VekParallelSearch::Piece VekParallelSearch::MeasurePiece(double low, double high
     piece.reach = std::max(piece.reach, (places[k] - piece.middle).Norm());
     piece.turn = std::max(piece.turn, (ways[k] - piece.along).Norm());
   }
-  piece.reach = kUnseen * piece.reach + bulge, piece.turn *= kUnseen;
+  piece.reach = kVekUnseen * piece.reach + bulge, piece.turn *= kVekUnseen;
   if (formulas > kMostBreaks) piece.turn = 2;
   if (piece.reach <= resolution_) piece.turn = 0;  // a corner
   return piece;

@@ -47,12 +47,11 @@ std::unique_ptr<VekConnectEquation> VekRollingEdgeComputer::CreateEquation(doubl
 }
 
 bool VekRollingEdgeComputer::IsSearchAllowed() const {
-  constexpr double kLeastMove = 1e-6;
   return !VekHoldsAllOver([&](double s, double t) {
     const double uv[] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), s),
                          std::lerp(domain_.GetMin(2), domain_.GetMax(2), t)};
     const VekBlendContact contact = sides_[1].Eval(uv, true);
-    return contact.isRegular && std::fabs(VekMeasureAreaAbove(contact, radius_ * sides_[1].GetSide())) <= kLeastMove;
+    return contact.isRegular && std::fabs(VekMeasureAreaAbove(contact, radius_ * sides_[1].GetSide())) <= kVekLeastRoll;
   });
 }
 

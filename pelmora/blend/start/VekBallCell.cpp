@@ -16,8 +16,6 @@ constexpr double kFlat = 0.25;
 constexpr double kStraight = 1.5;
 // Beyond this turn of the normals the samples are too few to bound a box.
 constexpr double kBoxed = 1;
-// The samples show nearly the whole extent of a flat cell. This factor adds the rest.
-constexpr double kUnseen = 1.1;
 // A cubic that rises between two level ends is half as steep again in the middle as its chord; of two normals' sum.
 constexpr double kHidden = 0.75;
 constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampled
@@ -119,7 +117,7 @@ void VekBallCell::Measure(VekBallPlaces& places, bool isSmooth, double sharp) {
   const Samples samples(places, *this, last);
   MeasureFolds(samples);
   MeasureSize(samples);
-  const bool isEven = turn <= kUnseen * kFlat && (isSmooth || patches[0] * patches[1] == 1);
+  const bool isEven = turn <= kVekUnseen * kFlat && (isSmooth || patches[0] * patches[1] == 1);
   const double mostBend = std::max(samples.bends[0] * samples.steps[0], samples.bends[1] * samples.steps[1]);
   isFlat = isEven && mostBend <= kStraight;
   double ways[2];
@@ -167,11 +165,11 @@ void VekBallCell::MeasureSize(const Samples& samples) {
         const double at = (place->centre - middle) * axes[k];
         least = std::min(least, at), most = std::max(most, at);
       }
-      half[k] = kUnseen * 0.5 * (most - least) + samples.bulge;
+      half[k] = kVekUnseen * 0.5 * (most - least) + samples.bulge;
       box += axes[k] * (0.5 * (least + most));
     }
   }
-  reach *= kUnseen + std::min(1.0, turn) / 4, turn = kUnseen * turn + samples.hidden;
+  reach *= kVekUnseen + std::min(1.0, turn) / 4, turn = kVekUnseen * turn + samples.hidden;
 }
 
 // Between patches first; those of a flat cell matter only along its longer way.

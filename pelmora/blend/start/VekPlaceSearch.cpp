@@ -139,7 +139,6 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell** cells, int si
 
 // Solves the linear part of the conditions. How far their rests may move its solution shows whether there is a place.
 VekPlaceSearch::Content VekPlaceSearch::JudgePlaces(const VekPlaceCell* const* cells, Guesses& guesses) const {
-  constexpr double kSure = 0.15;  // of a cell: no second place is hidden in such a rest
   const int n = dimension_ - 1;
   VekConditionBound f[kMostConditions];
   const int count = bound_(cells, f).conditions;
@@ -172,7 +171,7 @@ VekPlaceSearch::Content VekPlaceSearch::JudgePlaces(const VekPlaceCell* const* c
   }
   for (int j = 0; j < n; ++j)
     if (std::fabs(at[j]) > 1 + strays[j]) return Content::kNothing;
-  if (!(*std::max_element(strays, strays + n) <= kSure)) return beUnclear();
+  if (!(*std::max_element(strays, strays + n) <= kVekSure)) return beUnclear();
   for (int j = 0; j < n; ++j) place.x[j < given_ ? j : j + 1] = std::clamp(at[j], -1., 1.);
   guesses.push_back(GetPlace(cells, place));
   return Content::kOne;
@@ -236,14 +235,13 @@ VekPlaceSearch::Content VekPlaceSearch::JudgeSolutions(const VekPlaceCell* const
   // Whether sections are within a limit on the whole stretch, or up to one place of it. Where a limit bends more there
   // may be others behind a gap.
   const auto hasOneSide = [&](const VekConditionBound& limit) {
-    constexpr double kBends = 4;  // the slope of a parabola changes by so much of its rest
     double slope = 0, rest = limit.rest;
     for (int k = 0; k < dimension_; ++k) {
       const int j = k < best.held ? k : k - 1;
       slope += limit.gains[k] * (k == best.held ? 1 : best.slopes[j]);
       if (k != best.held) rest += std::fabs(limit.gains[k]) * best.strays[j];
     }
-    return std::fabs(slope) >= kBends * rest ||
+    return std::fabs(slope) >= kVekBends * rest ||
            std::min(evalRoom(limit, best.GetPlace(dimension_, 0)), evalRoom(limit, best.GetPlace(dimension_, 1))) >= 0;
   };
   for (const double part : {0.5, 0., 1.}) {

@@ -35,7 +35,6 @@ struct VekPlaceTree::Samples {
 
   // The middle, the slopes and the rest of one coordinate. `bends`: along each parameter.
   VekPlaceCell::Coordinate Fit(int coordinate, double* bends) const {
-    constexpr double kUnseen = 1.1;              // samples see nearly all of what is not linear
     constexpr double kHidden = 0.2;              // what a slope betrays: just that for a cubic
     constexpr double kEnd = 1 - 2 * kVekInside;  // where the last sample is
     const auto& f = values[coordinate];
@@ -60,7 +59,7 @@ struct VekPlaceTree::Samples {
         const double left = f[i][j].value - kEnd * ((i - 1) * fitted.gains[0] + (j - 1) * fitted.gains[1]);
         least = std::min(least, left), most = std::max(most, left);
       }
-    fitted.value = 0.5 * (least + most), fitted.rest = kUnseen * 0.5 * (most - least) + hidden;
+    fitted.value = 0.5 * (least + most), fitted.rest = kVekUnseen * 0.5 * (most - least) + hidden;
     return fitted;
   }
 };

@@ -29,11 +29,10 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
   // Where the spine's plane touches a surface, which has no section there, at poles, and where a section is half a
   // turn.
   int IsSingularPoint(const double* x) override {
-    constexpr double kParallelSine = 1e-3;
     const VekBlendSides& sides = this->formula_.sides;
-    if (EvalSine(x) <= kParallelSine) return 1;
+    if (EvalSine(x) <= kVekParallelSine) return 1;
     const double chord = (sides.EvalPoint(1, x) - sides.EvalPoint(0, x)).Norm();
-    if (chord > this->nullLength_ && std::fabs(EvalReach(x)) <= kParallelSine * chord) return 1;
+    if (chord > this->nullLength_ && std::fabs(EvalReach(x)) <= kVekParallelSine * chord) return 1;
     return VekFormulaEquation<Formula>::IsSingularPoint(x);
   }
 

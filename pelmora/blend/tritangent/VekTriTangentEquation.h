@@ -14,11 +14,10 @@ class VekTriTangentEquation : public VekFormulaEquation<Formula> {
   using VekFormulaEquation<Formula>::VekFormulaEquation;
   // Where the normals of the outer supports differ along that of the middle one: any plane that holds this would do.
   int IsSingularPoint(const double* x) override {
-    constexpr double kParallelSine = 1e-3;
     const VekBlendSides& sides = this->formula_.sides;
     VekMathVector normals[3];
     for (int i = 0; i < 3; ++i) normals[i] = sides[i].EvalNormalToBlend(x + 2 * i);
-    return (normals[1] ^ (normals[0] - normals[2])).Norm() <= kParallelSine ||
+    return (normals[1] ^ (normals[0] - normals[2])).Norm() <= kVekParallelSine ||
            (VekFormulaEquation<Formula>::IsSingularPoint(x) && !AreIndependent(x));
   }
   // Where the outer supports touch each other, their contacts come together, and no section is left: blends end before.

@@ -132,8 +132,8 @@ VekTriTangentSearch::Arm VekTriTangentFillet::TellArm() const {
 
 std::unique_ptr<VekConnectInterpol> VekTriTangentFilletCutter::CreateInterpolator() const {
   return std::make_unique<Interpol>(configuration_, computer_.GetLayout(), computer_.GetSides(),
-                                    computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(), kAngle,
-                                    factory_->GetToleranceObject());
+                                    computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(),
+                                    kVekArcAngleError, factory_->GetToleranceObject());
 }
 
 VekSurface* VekTriTangentFilletPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {

@@ -1,6 +1,7 @@
 #include "G1DeformationVariableFilletHooks.h"
 
 #include "VekArcInterpol.h"
+#include "VekBlendArc.h"
 #include "VekMathFunctionX.h"
 #include "VekTolerance.h"
 #include "VekVariableFilletComputer.h"
@@ -15,9 +16,9 @@ std::unique_ptr<VekConnectEquation> G1DeformationVariableFilletHooks::CreateEqua
 
 std::unique_ptr<VekConnectInterpol> G1DeformationVariableFilletHooks::CreateInterpolator(
     const VekBlendSide* sides, VekConnectEquation& equation, const VekMathIntervalND& domain) const {
-  constexpr double kLengthPart = 0.1, kAngle = 1e-5;
   VekBlendSides all(sides[0], sides[1]);
   all.Add(spine_);
   return std::make_unique<VekArcInterpol>(configuration_, VekVariableFilletComputer::kLayout, all, std::nullopt,
-                                          &equation, domain, kLengthPart * tolerance_.Resolution(), kAngle, tolerance_);
+                                          &equation, domain, kVekArcLengthError * tolerance_.Resolution(),
+                                          kVekArcAngleError, tolerance_);
 }

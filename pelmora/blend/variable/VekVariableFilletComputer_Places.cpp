@@ -25,6 +25,7 @@
 // A ball that just fits between the supports has no direction. A smaller one has, which is nearly the same.
 constexpr double kNearlyWhole = 0.98;
 constexpr double kBesideBorder = 10;  // where an edge ends on a border, up to its own accuracy
+constexpr double kMuchNearer = 0.5;
 
 void VekVariableFilletComputer::ChoosePlaces() {
   isNearest_ = false;
@@ -318,7 +319,6 @@ double VekVariableFilletComputer::EvalFlatness(const EdgePlace& place) const {
 // Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,
 // too. The ball that belongs there may stand on a face of any shape, so that only the distance shows it.
 bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
-  constexpr double kMuchNearer = 0.5;
   const VekMathSetOfPointsND& points = *track.points;
   const int last = points.GetNumberOfPoints() - 1;
   for (const int k : {last / 2, last / 4, last - last / 4}) {
@@ -344,7 +344,6 @@ bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
 // Whether another ball, which grows out of the edge, stands much nearer to it all along the track. It need not lie on
 // the supports: another face may begin there. Where the track ends, that ball may have ended, too.
 bool VekVariableFilletComputer::IsFarFromEdge(const VekBlendTrack& track) const {
-  constexpr double kMuchNearer = 0.5;
   const VekMathSetOfPointsND& points = *track.points;
   const int last = points.GetNumberOfPoints() - 1;
   const auto measure = [&](const double* x) {
