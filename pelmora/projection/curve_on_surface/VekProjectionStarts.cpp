@@ -6,6 +6,7 @@
 
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekFindFoot.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathNxNFullMatrix.h"
@@ -222,7 +223,6 @@ bool VekProjectionStarts::HasNoFeet(int curve, int block) {
 // Large pieces bend so much that expansions exclude little. The ranges of the way to the curve and of the tangents
 // often show that they are nowhere orthogonal.
 bool VekProjectionStarts::HasNoFeet(const VekCurvePieces::Hull& hull, const VekSurfacePieces::Cell& cell) const {
-  constexpr double kClearly = 0.01;  // as a sine: feet that lie just beyond a border count, too
   double ways[3][2], size = 0;
   for (int c = 0; c < 3; ++c) {
     ways[c][0] = hull.middle[c] - hull.half[c] - cell.box[c][1];
@@ -238,7 +238,7 @@ bool VekProjectionStarts::HasNoFeet(const VekCurvePieces::Hull& hull, const VekS
       high += std::max(std::max(products[0], products[1]), std::max(products[2], products[3]));
       length += std::max(-tangent[c][0], tangent[c][1]);
     }
-    const double beside = (kClearly * size + 2 * pair_.resolution) * length;
+    const double beside = (kVekBesideFoot * size + 2 * pair_.resolution) * length;
     if (low > beside || high < -beside) return true;
   }
   return false;

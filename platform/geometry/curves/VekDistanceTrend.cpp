@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekFindFoot.h"
 #include "VekMathFunctionX.h"
 #include "VekMathImageTree.h"
 
@@ -29,7 +30,6 @@ VekDistanceTrend::Arcs VekDistanceTrend::FindArcs(const VekCrvLimits& limits) co
 }
 
 int VekDistanceTrend::GetSense(const Arcs& arcs, int first, int last) const {
-  constexpr double kClearly = 0.01;  // as a sine: feet that rounding puts beside the end of an arc count, too
   if (first < arcs.firstKnown || last > arcs.lastKnown || arcs.first == arcs.last) return 0;
   const VekMathInterval stretch = VekGetStretchOfArcs(*curve_.GetParamReference()->GetKnotVector(), first, last);
   VekMathInterval growth(0, 0);
@@ -41,6 +41,6 @@ int VekDistanceTrend::GetSense(const Arcs& arcs, int first, int last) const {
     growth = growth + gap * slope;
     away += std::max(square(gap).GetMax(), 0.), fastest += std::max(square(slope).GetMax(), 0.);
   }
-  const double clearly = kClearly * std::sqrt(away * fastest);
+  const double clearly = kVekBesideFoot * std::sqrt(away * fastest);
   return growth.GetMin() > clearly ? 1 : growth.GetMax() < -clearly ? -1 : 0;
 }

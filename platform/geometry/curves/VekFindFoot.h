@@ -4,6 +4,9 @@ class VekCurve;
 class VekMathPoint;
 class VekMathVector;
 
+// As the sine of the angle to a right one: feet that rounding puts beside a border count, too.
+constexpr double kVekBesideFoot = 0.01;
+
 // The place of a curve nearest to a point, from a guess, between two bounds in any order, which may be infinite. Stops
 // within `same` of it, unless the point is much farther away than the curve is long. The curve may stand still on the
 // way, as at corners of drawings, whose control points coincide there.

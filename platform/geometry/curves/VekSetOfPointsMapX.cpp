@@ -9,6 +9,7 @@
 #include "VekFollowEdgeCurves.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -32,20 +33,6 @@ std::vector<double> FindBreaks(const VekCurve* curve, double a, double b) {
     breaks.push_back(param.GetParam());
   }
   return breaks;
-}
-
-// A place in each arc between two parameters; none where there is only one.
-std::vector<double> FindPlacesInArcs(const VekCurve& curve, double from, double to) {
-  constexpr double kInArc = 0.37;
-  std::vector<double> places;
-  double unused[2];
-  int first, last;
-  Ordered(curve.CreateParam(from), curve.CreateParam(to)).GetLocalExtremities(unused[0], unused[1], first, last);
-  for (int arc = first; arc <= last && first < last; ++arc) {
-    const VekCrvLimits limits = curve.GetArcLimits(arc);
-    if (!limits.IsEmpty()) places.push_back(std::lerp(limits.GetLowParam(), limits.GetHighParam(), kInArc));
-  }
-  return places;
 }
 
 }  // namespace
@@ -241,7 +228,8 @@ void VekSetOfPointsMapX::Refine() {
   // Not between the sides of a break. Curves that are faster than their parameters go far on a short way.
   const double least = std::min(tolerance.Epsg(), 4 * GetWayBesideBreaks());
   const double allowed = std::max(gap_, tolerance.Resolution());
-  const std::vector<double> inArcs = FindPlacesInArcs(*ref, pairs_.front().t, pairs_.back().t);
+  const std::vector<double> inArcs =
+      VekFindPlacesInArcs(*ref, Ordered(ref->CreateParam(pairs_.front().t), ref->CreateParam(pairs_.back().t)));
   constexpr double kPlaces[] = {0.35, 0.7};  // where neither an even nor an odd error vanishes
   constexpr int kPasses = 16;
   constexpr size_t kFewPairs = 4096, kGrowth = 4;

@@ -70,3 +70,16 @@ static std::vector<double> FindBreaks(const VekSurface* surface, const double fr
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, const double from[2], const double to[2], int steps) {
   return Spread(FindBreaks(surface, from, to), 0, 1, steps);
 }
+
+std::vector<double> VekFindPlacesInArcs(const VekCurve& curve, const VekCrvLimits& limits) {
+  constexpr double kInArc = 0.37;
+  std::vector<double> places;
+  double unused[2];
+  int first, last;
+  limits.GetLocalExtremities(unused[0], unused[1], first, last);
+  for (int arc = first; arc <= last && first < last; ++arc) {
+    const VekCrvLimits range = curve.GetArcLimits(arc);
+    if (!range.IsEmpty()) places.push_back(std::lerp(range.GetLowParam(), range.GetHighParam(), kInArc));
+  }
+  return places;
+}

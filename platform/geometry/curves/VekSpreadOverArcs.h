@@ -2,6 +2,7 @@
 
 #include <vector>
 
+class VekCrvLimits;
 class VekCurve;
 class VekSurface;
 
@@ -15,3 +16,6 @@ std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps);
 // Along the straight way from one place (u, v) to another one, as ratios from 0 to 1.
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, const double from[2], const double to[2], int steps);
+
+// One place inside each arc between limits; none where there is only one arc.
+std::vector<double> VekFindPlacesInArcs(const VekCurve& curve, const VekCrvLimits& limits);

@@ -20,6 +20,7 @@
 #include "VekReportIf.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
+#include "VekSpreadOverArcs.h"
 
 using namespace VekCreation;
 
@@ -55,17 +56,11 @@ bool HaveEqualKnots(const VekCurve* a, const VekCurve* b) {
 // Whether points at equal ratios keep within a distance of each other. One curve may be slower in a single arc.
 bool KeepNear(const Limited& a, const Limited& b, bool reversed, double distance) {
   if (MeasureApart(a, b, reversed) > distance) return false;
-  constexpr double kInArc = 0.37;
   for (const bool isFirst : {true, false}) {
     const Limited &own = isFirst ? a : b, &other = isFirst ? b : a;
     const double low = own.limits.GetLowParam(), high = own.limits.GetHighParam();
-    double unused[2];
-    int first, last;
-    own.limits.GetLocalExtremities(unused[0], unused[1], first, last);
-    for (int arc = first; arc <= last && first < last; ++arc) {
-      const VekCrvLimits range = own.curve->GetArcLimits(arc);
-      if (range.IsEmpty()) continue;
-      const double t = std::lerp(range.GetLowParam(), range.GetHighParam(), kInArc), ratio = (t - low) / (high - low);
+    for (const double t : VekFindPlacesInArcs(*own.curve, own.limits)) {
+      const double ratio = (t - low) / (high - low);
       if (ratio > 0 && ratio < 1 && own.At(ratio).DistanceTo(other.At(reversed ? 1 - ratio : ratio)) > distance)
         return false;
     }

@@ -40,8 +40,6 @@ VekSurLimits MakeLimits(double u0, double v0, double u1, double v1, const VekSur
   return VekSurLimits(u0, v0, u1, v1, reference);
 }
 
-constexpr double kInverseFactorial[6] = {1, 1, 1.0 / 2, 1.0 / 6, 1.0 / 24, 1.0 / 120};
-
 // Two ends that are exact up to rounding. They are widened once, when the result is returned.
 struct Ends {
   double low, high;
@@ -187,8 +185,8 @@ void VekCanonicalSurface::EvalJet(int, int, double u, double v, int order, doubl
     for (int k = 1; k <= N; ++k, powerV *= perV) {
       const double cosineK = k & 1 ? (k & 2 ? sinW : -sinW) : (k & 2 ? -cosW : cosW);
       const double sineK = k & 1 ? (k & 2 ? -cosW : cosW) : (k & 2 ? -sinW : sinW);
-      rho[k] = (m.r2 * cosineK + (k == 1 ? m.r1 : 0)) * powerV * kInverseFactorial[k];
-      axial[k] = (m.r2 * sineK + (k == 1 ? m.z1 : 0)) * powerV * kInverseFactorial[k];
+      rho[k] = (m.r2 * cosineK + (k == 1 ? m.r1 : 0)) * powerV * kVekInverseFactorial[k];
+      axial[k] = (m.r2 * sineK + (k == 1 ? m.z1 : 0)) * powerV * kVekInverseFactorial[k];
       turn[k] = turn[k - 1] * perU / k;
     }
     double* out = jet + 3;

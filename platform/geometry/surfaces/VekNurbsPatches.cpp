@@ -15,7 +15,6 @@ namespace {
 typedef double Pair __attribute__((vector_size(16)));
 
 constexpr int kLargestDegree = VekNurbsData::kMaxDegree;
-constexpr double kInverseFactorial[6] = {1, 1, 1.0 / 2, 1.0 / 6, 1.0 / 24, 1.0 / 120};
 
 // Taylor coefficients of all four coordinates up to a total order by one Horner pass. Degrees of -1 are taken at run
 // time.
@@ -302,7 +301,7 @@ void VekNurbsPatches::EvalByBasis(int i, int j, double u, double v, int order, d
       for (int l = 0; k + l <= order; ++l)
         for (int c = 0; c < 4; ++c)
           weighted[VekJetIndex(k, l)][c] +=
-              basisU[k * (p + 1) + s] * kInverseFactorial[k] * kInverseFactorial[l] * row[l][c];
+              basisU[k * (p + 1) + s] * kVekInverseFactorial[k] * kVekInverseFactorial[l] * row[l][c];
   }
   if (data_.IsRational())
     VekJetDispatch<5>(order, [&](auto constant) { Divide<double, constant>(weighted, jet); });

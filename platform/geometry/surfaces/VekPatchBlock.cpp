@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFindFoot.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint.h"
@@ -140,7 +141,6 @@ const VekPatchBlock::Tangents& VekPatchBlock::GetTangents() const {
 }
 
 bool VekPatchBlock::HasNoFeet(const VekMathPoint& center, double radius, int held, const VekMathVector* ways) const {
-  constexpr double kClearly = 0.01;  // as a sine: feet that rounding puts beside a border count, too
   const Box& box = GetBox();
   VekMathVector gap, sides[6];  // from the centre to the middle of the box, and half of the box from there
   double size = radius;
@@ -159,7 +159,7 @@ bool VekPatchBlock::HasNoFeet(const VekMathPoint& center, double radius, int hel
       return std::fabs(way[0]) * reach[0] + std::fabs(way[1]) * reach[1] + std::fabs(way[2]) * reach[2];
     };
     const double length = middle.Norm() + reach.Norm();
-    double rest = turn(gap) + (radius + kClearly * size) * length;
+    double rest = turn(gap) + (radius + kVekBesideFoot * size) * length;
     for (const VekMathVector& side : sides) rest += std::fabs(side * middle) + turn(side);
     if (std::fabs(gap * middle) > rest) return true;
   }

@@ -13,6 +13,7 @@ constexpr int VekJetSize(int order) { return (order + 1) * (order + 2) / 2; }
 constexpr int VekJetIndex(int i, int j) { return (i + j) * (i + j + 1) / 2 + j; }
 // i! j! of coefficients 0 to 9: turns Taylor coefficients into derivatives.
 inline constexpr double kVekJetFactor[10] = {1, 1, 1, 2, 1, 2, 6, 2, 2, 6};
+inline constexpr double kVekInverseFactorial[6] = {1, 1, 1.0 / 2, 1.0 / 6, 1.0 / 24, 1.0 / 120};
 
 // In a corner at which the control points of both borders are doubled, both tangents vanish, and their cross product is
 // rounding. Where neither is longer than this, that is to be expected. Squared.

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double kRounding = 0x1p-53;
+using VekBernstein::kRounding;
 
 // The largest absolute value that the form may take; infinite when its denominator may vanish.
 double Size(const VekMathBernstein& f) {

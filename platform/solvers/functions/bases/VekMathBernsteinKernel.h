@@ -7,6 +7,7 @@
 namespace VekBernstein {
 
 inline constexpr int kMaxDegree = 24, kMostCoefficients = kMaxDegree + 1;
+inline constexpr double kRounding = 0x1p-53;  // of one operation
 
 const double* Binomials(int n);  // n over 0 to n
 const double* InverseBinomials(int n);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double kRounding = 0x1p-53;
+using VekBernstein::kRounding;
 constexpr int kRow = VekMathBernsteinXY::kMaxDegree + 1;
 
 // A grid of coefficients with its degrees; the operations below work row by row, then column by column.

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr int kChecks = 4;  // parts of an arc between which its error is measured
-
 // Nodes and weights of five-point integration over [0, 1].
 constexpr double kGauss[5][2] = {{0.04691007703066800, 0.11846344252809454},
                                  {0.23076534494715845, 0.23931433524968324},

@@ -89,6 +89,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   int GetDimension() const { return dimension_; }
 
  protected:
+  static constexpr int kChecks = 4;  // parts of an arc between which its error is measured
   VekMathInterpol(VekSoftwareConfiguration*, int dimension, double squareTol, double squareMaxDev, const VekTolerance&);
   ~VekMathInterpol() override;
 

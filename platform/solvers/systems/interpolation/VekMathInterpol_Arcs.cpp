@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr int kChecks = 4;           // parts of an arc between which its error is measured
 constexpr double kFill = 0.985;      // part of the longest length that an arc aims at to become longer,
 constexpr double kSafeFill = 0.96;   // to become shorter,
 constexpr double kFirstFill = 0.95;  // and before anything was measured

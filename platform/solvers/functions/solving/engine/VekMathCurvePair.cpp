@@ -63,7 +63,7 @@ struct Distance {
 class PairDescent : public VekDescentXY {
  public:
   PairDescent(const VekMathPolynomialArcs& a, const Arc& arcA, const VekMathPolynomialArcs& b, const Arc& arcB)
-      : VekDescentXY(kLow, kHigh), a_(a), b_(b), arcA_(arcA), arcB_(arcB) {}
+      : a_(a), b_(b), arcA_(arcA), arcB_(arcB) {}
   // Whether the pair holds a point where the distance is stationary; its own borders count.
   bool FindStationary(double x[2]) {
     if (Run(x, 30) != VekMathOK) return true;
@@ -81,7 +81,6 @@ class PairDescent : public VekDescentXY {
   }
 
  private:
-  static constexpr double kLow[2] = {0.0, 0.0}, kHigh[2] = {1.0, 1.0};
   const VekMathPolynomialArcs &a_, &b_;
   const Arc &arcA_, &arcB_;
 };

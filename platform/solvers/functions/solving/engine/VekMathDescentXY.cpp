@@ -9,8 +9,7 @@
 
 namespace {
 
-constexpr double kSmallStep = 1e-13;  // in parts of the box
-constexpr double kFlatStep = 1e-6;    // of the last step towards a minimum so flat that Newton's method creeps
+constexpr double kFlatStep = 1e-6;  // of the last step towards a minimum so flat that Newton's method creeps
 constexpr double kRounding = 0x1p-52;
 constexpr double kValueNoise = 1e-12;  // of the value: differences of large coordinates lose some digits
 
@@ -95,7 +94,7 @@ VekMathDiagnostic VekDescentXY::Run(double x[2], int maxSteps) {
     double step[2], change;
     MinimizeModel(x, radius, step, change);
     length = std::max(std::fabs(step[0]), std::fabs(step[1]));
-    if (!(change < 0.0) || length <= kSmallStep) {
+    if (!(change < 0.0) || length <= kVekMathSmallStep) {
       // The last step of Newton's method costs almost nothing.
       if (change < 0.0)
         for (int k = 0; k < 2; ++k) x[k] = std::clamp(x[k] + step[k] * unit_[k], low_[k], high_[k]);
@@ -119,7 +118,7 @@ VekMathDiagnostic VekDescentXY::Run(double x[2], int maxSteps) {
     }
     if (!accepted) {
       radius = 0.25 * length;
-      if (radius <= kSmallStep) return VekMathOK;
+      if (radius <= kVekMathSmallStep) return VekMathOK;
       continue;
     }
     if (gain >= -0.75 * change && length >= 0.99 * radius) radius = std::min(1.0, 3.0 * radius);

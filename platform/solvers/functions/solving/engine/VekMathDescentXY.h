@@ -9,6 +9,7 @@ class VekMathFunctionXY;
 // which the function does not depend (as at the pole of a surface) does not change.
 class VekDescentXY {
  public:
+  VekDescentXY() = default;  // in the unit square
   VekDescentXY(const double low[2], const double high[2]);
   virtual ~VekDescentXY() = default;
 
@@ -24,7 +25,7 @@ class VekDescentXY {
  protected:
   // False where the function is not defined.
   virtual bool Evaluate(const double x[2], double& value, double gradient[2], double hessian[3]) = 0;
-  double low_[2], high_[2], unit_[2];
+  double low_[2] = {0, 0}, high_[2] = {1, 1}, unit_[2] = {1, 1};
 
  private:
   void MinimizeModel(const double x[2], double radius, double step[2], double& change) const;

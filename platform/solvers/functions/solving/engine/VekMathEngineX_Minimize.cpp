@@ -14,14 +14,6 @@
 #include "VekTolerance.h"
 #include "VekTrace.h"
 
-namespace {
-
-// An end counts as stationary when the extremum lies this close outside, in units of the variable: the common end of
-// two arcs is then one of both of them, whatever rounding did to either.
-constexpr double kEndReach = 1e-8;
-
-}  // namespace
-
 VekMathDiagnostic VekEngineX::Minimize(const VekMathFunctionX& f, const VekMathInterval& domain,
                                        VekMathSetOfPointsND& minima, const VekMathAttrList* attributes, double sign) {
   minima.Reset();
@@ -155,7 +147,8 @@ bool VekEngineX::IsStationaryEnd(double x) const {
     const double f0 = f_.Eval(x), f1 = f_.Eval(x + step), f2 = f_.Eval(x + 2.0 * step);
     slope = (4.0 * f1 - 3.0 * f0 - f2) / (2.0 * step), second = (f0 - 2.0 * f1 + f2) / (step * step);
   }
-  const double reach = std::max({kEndReach * accuracy_.VariableUnit(), 1e-9 * (high_ - low_), 4.0 * accuracy_.Root()});
+  const double reach =
+      std::max({kVekMathEndReach * accuracy_.VariableUnit(), 1e-9 * (high_ - low_), 4.0 * accuracy_.Root()});
   return std::fabs(slope) <= noise_ || std::fabs(slope) <= reach * std::fabs(second);
 }
 

@@ -43,11 +43,12 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
   return VekMathMaxIteration;
 }
 
+constexpr double kGolden = 0.6180339887498949;  // no period of a function meets all its multiples
+
 // Whether the function is nothing but rounding errors, whose many changes of sign are costly and mean nothing. Any
 // other function shows that at its first value.
 bool VekEngineX::IsNull() const {
   constexpr int kValues = 64;
-  constexpr double kGolden = 0.6180339887498949;  // no period of the function meets all the places
   const double zero = accuracy_.Zero(0.0);
   if (hasForm_ && std::fabs(form_.Eval(0.0)) > zero + form_.error) return false;
   for (int i = 0; i < kValues; ++i) {
@@ -61,7 +62,7 @@ bool VekEngineX::IsNull() const {
 void VekEngineX::ForgetPoles() {
   if (hasForm_) return;
   constexpr int kValues = 16;
-  constexpr double kGolden = 0.6180339887498949, kSteepest = 1e9;  // nothing else grows so much beside all the places
+  constexpr double kSteepest = 1e9;  // nothing else grows so much beside all the places
   double most = 0;
   for (int i = 1; i <= kValues; ++i) {
     const double s = i * kGolden - std::floor(i * kGolden), value = std::fabs(f_.Eval(low_ + s * (high_ - low_)));

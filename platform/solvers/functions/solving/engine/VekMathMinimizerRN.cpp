@@ -21,7 +21,6 @@ using Numbers = VekMathSmallArray<double, 16>;
 using Flags = VekMathSmallArray<char, 16>;
 
 constexpr int kMaxSteps = 300;
-constexpr double kSmallStep = 1e-13;  // in parts of the box
 constexpr double kSame = 1e-7;
 constexpr double kLongBlindStep = 1e-3;  // in parts of the box: noise leads so far along a line of equal values
 
@@ -146,7 +145,7 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
       next[i] = end, p[i] = (end - x[i]) / unit[i];
       slope += g[i] * p[i], length = std::max(length, std::fabs(p[i]));
     }
-    if (length <= kSmallStep) return VekMathOK;
+    if (length <= kVekMathSmallStep) return VekMathOK;
     double nextValue;
     const bool isDefined = evaluate(next.Data(), nextValue, nextG, nextH);
     const double gain = value - nextValue, noise = 0x1p-50 * std::fabs(value);

@@ -18,9 +18,8 @@
 
 namespace {
 
-constexpr double kSame = 1e-8;      // in parts of the box: two descents that end so near reached one minimum
-constexpr double kNear = 1e-3;      // nearer ones are looked at twice
-constexpr double kEndReach = 1e-8;  // a border minimum is stationary when the true one lies this near outside
+constexpr double kSame = 1e-8;  // in parts of the box: two descents that end so near reached one minimum
+constexpr double kNear = 1e-3;  // nearer ones are looked at twice
 
 }  // namespace
 
@@ -64,7 +63,7 @@ void VekMinimizerXY::Selection::AddReached(double x, double y, double value, con
   bool isStationary = true;
   for (int i = 0; i < 2; ++i) {
     const bool isBorder = high_[i] > low_[i] && (point[i] == low_[i] || point[i] == high_[i]);
-    if (isBorder && std::fabs(gradient[i]) > std::max(kEndReach * size, 0x1p-46 * std::fabs(value)))
+    if (isBorder && std::fabs(gradient[i]) > std::max(kVekMathEndReach * size, 0x1p-46 * std::fabs(value)))
       isStationary = false;
   }
   if (interior_ && !isStationary) {

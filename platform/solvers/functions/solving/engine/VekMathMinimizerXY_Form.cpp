@@ -23,7 +23,7 @@ struct Range {
 // Descends on a part of the polynomial, over its own unit square.
 class PartDescent : public VekDescentXY {
  public:
-  PartDescent(const double* c, int nx, int ny) : VekDescentXY(kLow, kHigh), c_(c), nx_(nx), ny_(ny) {}
+  PartDescent(const double* c, int nx, int ny) : c_(c), nx_(nx), ny_(ny) {}
 
   // Whether the part, on which the polynomial is convex, holds a stationary point; its own borders count.
   bool FindStationary(double x[2]) {
@@ -49,7 +49,6 @@ class PartDescent : public VekDescentXY {
   }
 
  private:
-  static constexpr double kLow[2] = {0.0, 0.0}, kHigh[2] = {1.0, 1.0};
   const double* const c_;
   const int nx_, ny_;
 };

@@ -8,6 +8,12 @@
 #include "VekMathConstants.h"
 #include "VekTolerance.h"
 
+// An extremum at an end counts as stationary when the true one lies this close outside, in units of the variable: the
+// common end of two arcs is then one of both of them, whatever rounding did to either.
+constexpr double kVekMathEndReach = 1e-8;
+// Steps of a descent, in parts of its box, that are no more than rounding.
+constexpr double kVekMathSmallStep = 1e-13;
+
 // The units of a function's values and variable in a model: its scale to the power with which lengths enter each.
 // Solvers multiply their thresholds by them. Also decides whether a result is a value at all.
 struct VekMathUnits {
