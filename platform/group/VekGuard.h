@@ -1,6 +1,7 @@
 #pragma once
 
 #include <new>
+#include <utility>
 
 #include "PelmoraExport.h"
 #include "VekError.h"
@@ -22,4 +23,14 @@ VekError* VekGuard(F&& body) {
   } catch (const std::bad_alloc&) {
     return VekMakeNoMoreMemoryError();
   }
+}
+
+// The same for an attempt that may fail: returns whether it raised no error. One that ends the run is passed on.
+template <class F>
+bool VekTry(F&& body) {
+  VekError* error = VekGuard(std::forward<F>(body));
+  if (!error) return true;
+  if (VekEndsTheRun(error)) error->raise();
+  Flush(error);
+  return false;
 }

@@ -74,7 +74,7 @@ int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurfa
   const Measure measure(factory, configuration, *fillet);
   std::fill_n(distance, 2, 0.0), std::fill_n(angle, 2, 0.0);
   double least = VekMathInfinite;
-  VekError* error = VekGuard([&] {
+  const bool isMeasured = VekTry([&] {
     for (const int constant : {1, 0})
       for (const bool isHigh : {false, true}) {
         if (least <= factory->GetResolution() || (least < VekMathInfinite && !isBasicShape)) continue;
@@ -88,11 +88,7 @@ int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurfa
         angle[0] = gaps.angle[0], angle[1] = gaps.angle[1] / count;
       }
   });
-  if (VekEndsTheRun(error)) error->raise();
-  if (error) {  // a measure for reports must not end what is reported on
-    Flush(error);
-    return 0;
-  }
+  if (!isMeasured) return 0;  // a measure for reports must not end what is reported on
   time[0] += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   time[1] += static_cast<double>(std::clock() - processor) / CLOCKS_PER_SEC;
   return 0;

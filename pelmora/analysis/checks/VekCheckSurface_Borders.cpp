@@ -19,25 +19,13 @@
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
-namespace {
 using Border = VekTemporaryWithParts<VekCurve>;
-
-// Whether the body fails. Its error is a finding of the check, unless it ends the run.
-template <class F>
-bool Fails(const F& body) {
-  VekError* error = VekGuard(body);
-  if (!error) return false;
-  if (VekEndsTheRun(error)) error->raise();
-  Flush(error);
-  return true;
-}
-}  // namespace
 
 VekCurve* VekCheckSurface::CreateBorder(int kind, const VekSurParam& through) const {
   VekCurve* border = nullptr;
-  const bool fails =
-      Fails([&] { border = surface_->CreateIsoParametricCurve(kind, through, GetFactory()->GetImplicitFactory()); });
-  if (fails || !border) return nullptr;
+  const bool isDone =
+      VekTry([&] { border = surface_->CreateIsoParametricCurve(kind, through, GetFactory()->GetImplicitFactory()); });
+  if (!isDone || !border) return nullptr;
   VekCrvLimits checked;
   border->GetLimits().GetEquivalentLimits(surface_->GetLimits(), limits_, static_cast<VekIsoParameter>(kind), checked);
   if (checked.SetToIntersection(border->GetMaxLimits()) == 0) border->SetLimits(checked);
@@ -59,7 +47,7 @@ void VekCheckSurface::CheckBorders() {
     std::unique_ptr<VekIntersectionCrvCrv> meeting(
         VekCreateIntersection(factory, configuration_.Get(), a, b, VekSkillUnrun));
     meeting->Force3DCompute(true);
-    if (Fails([&] { meeting->Run(); }))
+    if (!VekTry([&] { meeting->Run(); }))  // its error is a finding
       Report("\nSurface of Tag : ", surface_->GetPersistentTag(), " KO, fatal error on self-intersection check\n");
     return meeting;
   };

@@ -42,16 +42,6 @@ void Move(VekListPtrVekCrvParam& from, Reals& to) {
   from.RemoveAll();
 }
 
-// S_OK, or E_FAIL when an error was raised.
-template <class Computation>
-int Try(const Computation& compute) {
-  VekError* error = VekGuard(compute);
-  if (!error) return S_OK;
-  if (VekEndsTheRun(error)) error->raise();
-  Flush(error);
-  return E_FAIL;
-}
-
 bool IsUsable(VekGeoFactory* factory, const VekSoftwareConfiguration* configuration) {
   return factory && factory->GetStatus() == 0 && configuration;
 }
@@ -71,10 +61,11 @@ int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* con
   if (!IsUsable(factory, configuration) || !curve) return E_INVALIDARG;
   const Copy copy(factory, curve);
   if (!copy.Get()) return E_FAIL;
-  return Try([&] {
+  const bool isDone = VekTry([&] {
     VekDistanceMinMaxPtCrv op(factory, configuration, point, copy.Get(), limits, mode);
     Run(op, distances, params, kinds);
   });
+  return isDone ? S_OK : E_FAIL;
 }
 
 int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
@@ -82,10 +73,11 @@ int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* con
   distances.RemoveAll(), params.RemoveAll();
   if (kinds) kinds->RemoveAll();
   if (!IsUsable(factory, configuration) || !multiForm) return E_INVALIDARG;
-  return Try([&] {
+  const bool isDone = VekTry([&] {
     VekDistanceMinMaxPtCrv op(factory, configuration, point, multiForm, mode);
     Run(op, distances, params, kinds);
   });
+  return isDone ? S_OK : E_FAIL;
 }
 
 int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
@@ -95,7 +87,7 @@ int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* con
   if (!IsUsable(factory, configuration) || !curve1 || !curve2) return E_INVALIDARG;
   const Copy first(factory, curve1), second(factory, curve2);
   if (!first.Get() || !second.Get()) return E_FAIL;
-  return Try([&] {
+  const bool isDone = VekTry([&] {
     VekDistanceMinMaxCrvCrv op(factory, configuration, first.Get(), limits1, second.Get(), limits2, mode);
     op.Run();
     op.GetDistances(distances);
@@ -105,6 +97,7 @@ int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* con
     op.GetParamsOnSecond(params);
     Move(params, params2);
   });
+  return isDone ? S_OK : E_FAIL;
 }
 
 }  // namespace

@@ -64,7 +64,7 @@ VekOzmSharpnessEvaluator* VekOzmSharpnessEvaluator::CreateSharpnessEvaluator(
 // Returns false where one of the faces has no normal, or an error is raised. Other places may still have an angle.
 bool VekOzmSharpnessEvaluator::Look(double ratio, Sample& sample) const {
   bool isSeen = true;
-  VekError* error = VekGuard([&] {
+  const bool isSound = VekTry([&] {
     const double a = params_[0].GetParam(), b = params_[1].GetParam();
     sample.onEdge = edge_->CreateParam(a + ratio * (b - a));
     for (const int i : {0, 1}) {
@@ -75,10 +75,7 @@ bool VekOzmSharpnessEvaluator::Look(double ratio, Sample& sample) const {
       if ((orientations1_[i] == -1) != (orientations2_[i] == -1)) sample.normals[i] = -sample.normals[i];
     }
   });
-  if (!error) return isSeen;
-  if (VekEndsTheRun(error)) error->raise();
-  Flush(error);
-  return false;
+  return isSound && isSeen;
 }
 
 // Places of the edge in each arc of its curves, as ratios: an edge may be sharp in a short one only.

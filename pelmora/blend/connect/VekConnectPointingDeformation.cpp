@@ -228,12 +228,10 @@ bool VekConnectPointingDeformation::MoveOntoSmoothBoundaries() {
         boundary->neighbourLimits.IsEmpty() ? boundary->neighbour->GetLimits() : boundary->neighbourLimits;
     bool isFound = false;
     // Curves that part elsewhere have no such place.
-    VekError* error = VekGuard([&] {
+    VekTry([&] {
       isFound = VekGeoUtility::FindMinimalAngle(factory_, configuration_, curves[0], boundary->GetLimits(), curves[1],
                                                 limits, params[0], params[1]) != 0;
     });
-    if (VekEndsTheRun(error)) error->raise();
-    if (error) Flush(error);
     if (!isFound) return false;
     for (int i = 0; i < 2; ++i) {
       const VekSurParam place = curves[i]->GetSurParam(params[i]);

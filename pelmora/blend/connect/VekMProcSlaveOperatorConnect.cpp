@@ -93,7 +93,7 @@ int VekMProcSlaveOperatorConnect::Run(char*& data, size_t& capacity, size_t& len
   EraseLocal();
   std::vector<char> answer;
   bool isDone = false;
-  VekError* error = VekGuard([&] {
+  VekTry([&] {
     VekOzmStream job(data, length);
     VekListPtrVekIOzmObject handles;
     if (ReadGeometry(job, handles) != S_OK) return;
@@ -106,8 +106,6 @@ int VekMProcSlaveOperatorConnect::Run(char*& data, size_t& capacity, size_t& len
     answer = GetBytes(found);
     isDone = true;
   });
-  if (VekEndsTheRun(error)) error->raise();
-  if (error) Flush(error);
   if (!isDone) return E_FAIL;
   if (answer.size() > capacity) {
     char* const larger = new char[capacity + answer.size()];

@@ -13,10 +13,7 @@
 template <class Read>
 static int ReadSafely(Read&& read) {
   bool isGood = false;
-  VekError* error = VekGuard([&] { isGood = read(); });
-  if (VekEndsTheRun(error)) error->raise();
-  if (error) Flush(error);
-  return isGood ? S_OK : E_FAIL;
+  return VekTry([&] { isGood = read(); }) && isGood ? S_OK : E_FAIL;
 }
 
 int VekMProcRelationOzmConstantFilletInitTask::Run() {
