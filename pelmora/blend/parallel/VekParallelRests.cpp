@@ -15,6 +15,8 @@
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
 
+constexpr int kSamples = 64;  // of the guide
+
 VekParallelRests::VekParallelRests(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                    const VekBlendSides& sides, const VekSurLimits& limits,
                                    const VekMathIntervalND& domain, const VekMathFunctionX& distance, double reach)
@@ -48,7 +50,6 @@ bool VekParallelRests::IsResting(const double* uv) const {
 // Finds where on the guide other parallels cross one that stands still in the centre of a circle: only if the circle's
 // plane holds the surface's normal there. The curvature across that plane decides.
 std::vector<double> VekParallelRests::FindCrossingsOfCentre(const VekParallelRest& rest) const {
-  constexpr int kSamples = 64;
   const VekBlendContact there = sides_[1].Eval(rest.uv, true);
   const auto evalBalance = [&](double t) {
     VekMathVector c[2];
@@ -138,7 +139,6 @@ void VekParallelRests::FindCircles() {
 }
 
 void VekParallelRests::FindCirclesInPlane() {
-  constexpr int kSamples = 64;
   const double middle[2] = {domain_.GetInterval(1).Middle(), domain_.GetInterval(2).Middle()};
   const VekMathVector place = sides_[1].EvalPoint(middle), normal = sides_[1].EvalNormal(middle);
   const auto evalHeight = [&](double t) { return (sides_[0].EvalPoint(&t) - place) * normal; };

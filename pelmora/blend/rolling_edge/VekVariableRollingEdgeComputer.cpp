@@ -27,6 +27,8 @@
 
 namespace {
 
+constexpr int kPlaces = 32;  // by which an edge or a spine is judged
+
 // The sine of the spine's angle with a section: it changes its sign where the section holds the spine.
 double EvalCrossing(const VekBlendSide& edge, const VekBlendSide& surface, const VekBlendSide& spine, const double* x) {
   VekMathVector way[2];
@@ -115,7 +117,6 @@ VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInp
 
 // None when the spine is another curve than the edge, or runs at another speed.
 std::optional<VekVariableRollingEdgeComputer::OwnPlaces> VekVariableRollingEdgeComputer::FindOwnPlaces() const {
-  constexpr int kPlaces = 32;
   const VekMathInterval range(supports_[0].GetCrvLimits().GetLowParam() * sides_[0].GetParamScale(),
                               supports_[0].GetCrvLimits().GetHighParam() * sides_[0].GetParamScale());
   const auto at = [&](int k) { return std::lerp(range.GetMin(), range.GetMax(), double(k) / kPlaces); };
@@ -144,7 +145,6 @@ std::optional<VekVariableRollingEdgeComputer::OwnPlaces> VekVariableRollingEdgeC
 // Whether the spine is the edge, and bends nearly as sharply as the ball. Beyond the centre of a bend its normal planes
 // come back: there, and so all along the edge, the place follows from the plane of the section.
 bool VekVariableRollingEdgeComputer::IsOnSharpEdge() const {
-  constexpr int kPlaces = 32;
   constexpr double kSharp = 0.5;  // of the ball's own bend
   const double scale = sides_[2].GetParamScale();
   const VekMathInterval range(spineLimits_.GetLowParam() * scale, spineLimits_.GetHighParam() * scale);

@@ -30,6 +30,9 @@ using Place = VekSideSamples::Place;
 constexpr double kHair = 0.1;  // resolutions: a miss that gets farther to the other side has room for a blend
 
 constexpr double kSameDistance = 100;  // resolutions: more than samples are off
+// The way that leaves a place grows from the first part of the reach to the last: a long step passes over a short
+// piece.
+constexpr double kFirst = 1e-3, kMost = 0.2;
 
 // Places of the spine whose planes pass through its ends and through places of all sides: each may be the short one.
 static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& samples) {
@@ -392,7 +395,6 @@ void VekSweepComputer::FindTurns(const VekMathIntervalND& part, const std::vecto
 
 // From there one blend leads to either side.
 void VekSweepComputer::LeavePinch(const Unknowns& pinch, const Solve& add) const {
-  constexpr double kFirst = 1e-3, kMost = 0.2;  // parts of the reach
   const std::optional<SectionWay> ways[2] = {FindWayAlong(0, pinch.data(), pinch.back()),
                                              FindWayAlong(1, &pinch[2], pinch.back())};
   if (!ways[0] || !ways[1]) return;
@@ -473,7 +475,6 @@ void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& s
 // planes of the search.
 void VekSweepComputer::AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd,
                                      VekMathSetOfPointsND& starts) const {
-  constexpr double kFirst = 1e-3, kMost = 0.2;  // parts of the reach; a long step passes over a short piece
   const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, before = atEnd ? end - 1 : 1;
   double tangent[VekMathImplicitSystem::kMaxUnknowns], x[VekMathImplicitSystem::kMaxUnknowns], along = 0;
   if (system_->EvalTangent(points[end], tangent) != VekMathOK) return;

@@ -23,6 +23,8 @@ double VekTriTangentComputer::GetReach() const {
   return known->GetNumberOfPoints() > 0 ? (*known)[0][kRadius] : tolerance_.Scale();
 }
 
+constexpr int kSamples = 6;  // of a support along each unknown: enough for its size
+
 // The greatest distance between places of two supports. Some ways to the farthest place and back soon are nearly that
 // long: then few pairs can be farther apart.
 static double FindWidth(const std::vector<VekSideSamples::Place>& some,
@@ -62,7 +64,6 @@ static double FindWidth(const std::vector<VekSideSamples::Place>& some,
 // Where the outer supports become parallel, the radius grows without end while the contacts hardly move. Fillets end
 // when even a section as wide as both supports would hardly turn.
 void VekTriTangentComputer::SetupDomain() {
-  constexpr int kSamples = 6;
   VekConnectComputer::SetupDomain();
   const std::vector<int> counts(size_t(dimension_), kSamples);
   const VekSideSamples first(sides_, 0, extendedDomain_, counts), last(sides_, 2, extendedDomain_, counts);
@@ -245,7 +246,6 @@ bool VekTriTangentComputer::IsWantedSomewhere(const VekMathSetOfPointsND& track)
 // Samples of endless planes and similar surfaces are too far apart. The search is limited to the surroundings of the
 // smallest support.
 VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalND& domain) const {
-  constexpr int kSamples = 6;
   constexpr double kEndless = 30, kAround = 2;  // sizes of the smallest one
   VekMathVector middles[3];
   double sizes[3];

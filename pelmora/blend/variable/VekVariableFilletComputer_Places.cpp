@@ -289,7 +289,6 @@ bool VekVariableFilletComputer::IsOutside(const EdgePlace& place, const VekMathV
 double VekVariableFilletComputer::EvalFlatness(const EdgePlace& place) const {
   constexpr double kLeastRoom = 0.3;  // of the way from the edge to where neighbouring planes cross
   constexpr double kStep = 1e-4;      // of the reach
-  constexpr double kLeastSine = 1e-3;
   constexpr double kMostAskew = 0.5;  // of the ball's distance: how far along the edge the section's plane meets it
   double x[VekBallAlongSpine::kUnknowns], tangent[VekBallAlongSpine::kUnknowns], part = 1;
   if (!FindBallAt(place, part, x) && !FindBallAt(place, part = kNearlyWhole, x)) return 0;
@@ -307,7 +306,7 @@ double VekVariableFilletComputer::EvalFlatness(const EdgePlace& place) const {
     if (!IsOutside(place, centres[i] - place.spine[0])) return HUGE_VAL;
     along[i] = sides_[0].EvalNormalToBlend(y) ^ sides_[1].EvalNormalToBlend(y + 2);
     const double sine = along[i].Norm();
-    if (sine <= kLeastSine) return 0;  // the contacts are opposite each other, and planes turn about them
+    if (sine <= kVekParallelSine) return 0;  // the contacts are opposite each other, and planes turn about them
     along[i] = along[i] / sine;
   }
   const VekMathVector arm = spine[0] - centres[0];

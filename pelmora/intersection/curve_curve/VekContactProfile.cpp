@@ -9,6 +9,7 @@
 #include "VekCurve.h"
 #include "VekFindFoot.h"
 
+static constexpr int kHighestOrder = 7;     // of the power of the way as which the gap of a contact grows
 static constexpr double kRounding = 1e-14;  // of sizes and of directions
 
 VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2],
@@ -111,7 +112,6 @@ void VekContactProfile::Judge() {
 // once: as a power of the way, the seventh at most, it can't stay so small over a part of the stretch, or keep so even,
 // and be so wide elsewhere.
 bool VekContactProfile::HasSharedPart(int widest) const {
-  constexpr int kHighestOrder = 7;
   const double most = places_[widest].gap.Norm();
   for (int from = 0; from + 2 < kSamples; ++from) {
     double within = places_[from].gap.Norm(), change = 0;
@@ -393,7 +393,7 @@ static double GetMostGrowth(int order, double at) {
 // inside it: there the gap grows as a power of the way, the seventh at most. Behind a corner they may run together as
 // well, at another distance: so one that goes on from the samples between low and high comes before longer ones.
 bool VekContactProfile::FindEvenPart(double low, double high, Place& start, Place& end) const {
-  constexpr int kHighestOrder = 7, kLeast = 4;
+  constexpr int kLeast = 4;
   bool isFound = false;
   for (int length = kSamples - 2; length >= kLeast; --length)
     for (int first = 0; first + length < kSamples; ++first) {

@@ -534,9 +534,12 @@ bool VekIntersectionCrvCrvCx2::IsFlat(const Point& point, double angle) const {
   return (along[0] ^ along[1]).Norm() <= angle * along[0].Norm() * along[1].Norm();
 }
 
+// Of a range: how far from a point its sides are looked at.
+static constexpr double kAside = 1e-9;
+
 // Whether the curves cross where neither ends or has a corner, also within a reach: no shared stretch ends there.
 bool VekIntersectionCrvCrvCx2::IsPlainCrossing(const Point& point, double reach) const {
-  constexpr double kAside = 1e-9, kSmooth = 0.999;  // cosine
+  constexpr double kSmooth = 0.999;  // cosine
   for (int i = 0; i < 2; ++i) {
     const double low = GetLimits(i).GetLowParam(), high = GetLimits(i).GetHighParam(),
                  speed = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i])).Norm(),
@@ -553,7 +556,7 @@ bool VekIntersectionCrvCrvCx2::IsPlainCrossing(const Point& point, double reach)
 bool VekIntersectionCrvCrvCx2::MayPartLater(const Point& point) const {
   constexpr double kSame = 0.97;  // cosine; tiny chords of one curve may differ so much from the other
   // A curve that stands still at a corner shows its direction a little farther on: the place is less exact there.
-  constexpr double kAside = 1e-9, kFarther = 1e-3, kSlow = 0.1;
+  constexpr double kFarther = 1e-3, kSlow = 0.1;
   constexpr double kCorner = 2;  // tolerances: a crossing beside a corner may begin a stretch
   VekMathVector along[2][2], farther[2][2], beyond[2][2];
   for (int i = 0; i < 2; ++i)

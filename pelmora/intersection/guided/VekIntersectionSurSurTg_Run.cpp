@@ -17,6 +17,8 @@
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
 namespace {
+// Of a piece: how far beside a place its direction is seen.
+constexpr double kBeside = 1e-4;
 
 // A part of a result, with the guides that it follows. `holder` keeps guides that were made for it.
 struct Piece {
@@ -122,7 +124,6 @@ bool TangentRun::FindOutPieces() {
 
 // The crossing that a curve would go on along, from one of its ends to a border or to the given place.
 std::optional<Piece> TangentRun::MarchOn(const Piece& piece, bool isStart, const double* stop) const {
-  constexpr double kBeside = 1e-4;
   const double at = isStart ? piece.from : piece.to, inside = std::lerp(at, isStart ? piece.to : piece.from, kBeside);
   double x[4], y[4], tangents[8] = {};
   if (!piece.line->Find(at, x) || !piece.line->Find(inside, y)) return std::nullopt;
@@ -392,7 +393,7 @@ std::vector<VekSurSurTgResultCurve::Init> TangentRun::FindInits(const std::vecto
       double tangents[4 * 3], ahead[4];
       int n = 0;
       pair_.system->EvalTangents(x, n, tangents);
-      constexpr double kBeside = 1e-4, kBackwards = -0.70710678118654752;
+      constexpr double kBackwards = -0.70710678118654752;
       const double step = kBeside * (pieces[p].to - pieces[p].from), sense = at + step <= pieces[p].to ? 1 : -1;
       if (!pieces[p].line->Find(at + sense * step, ahead)) break;
       VekMathVector along = (pair_.EvalPoint(ahead) - pair_.EvalPoint(x)) * sense;

@@ -37,6 +37,8 @@
 
 namespace {
 
+constexpr short kSmoothEdges = 2;  // the mode that couples these, too
+
 std::optional<VekMathVector> Normalised(const VekMathDirection* direction) {
   if (!direction || !(direction->SquareNorm() > 0)) return std::nullopt;
   return *direction * (1 / direction->Norm());
@@ -193,7 +195,6 @@ bool VekCouplingProjectionOnSurface::MeetOnThird(VekCurve* const curves[2], cons
 
 bool VekCouplingProjectionOnSurface::TestCouplingFromTwoSurfaces() {
   const short level = GetOzmLevel(configuration_.Get(), "VekCouplingProjectionOnSurface::TestCouplingFromTwoSurfaces");
-  constexpr short kSmoothEdges = 2;
   if (configuration_.Get() && level < VekOzmVersionLevel_Coupling_Projection_SmoothEdge && mode_ != kSmoothEdges)
     return false;
   VekCurve* const curves[2] = {edges_[0], edges_[1]};
@@ -239,7 +240,6 @@ bool VekCouplingProjectionOnSurface::TestCouplingFromTrouTrou() {
     points[i] = edges_[i]->EvalPoint(at), tangents[i] = edges_[i]->EvalFirstDeriv(at);
   }
   const bool isClose = onThird[0].DistanceTo(onThird[1]) < resolution;
-  constexpr short kSmoothEdges = 2;
   if (!configuration_.Get() || level < VekOzmVersionLevel_Coupling_Projection_SmoothEdge) {
     if (mode_ != kSmoothEdges && !asksOnly_) return false;
   } else if (!isClose && !asksOnly_ && !IsThirdSmooth()) {

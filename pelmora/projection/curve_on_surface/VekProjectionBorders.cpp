@@ -19,9 +19,10 @@ static VekProjectionTrack MakeTrack(const std::vector<VekProjectionPlace>& place
   return track;
 }
 
+constexpr int kSteps = 64;  // over the whole curve
+
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
                                    const VekTracksByFeet& known) {
-  constexpr int kSteps = 64;          // over the whole curve
   constexpr double kParallel = 1e-3;  // sine of the angle to the border
   constexpr double kCrossing = 0.99;  // resolutions: what goes so far out leaves the surface, however slowly
   int side = 0;
@@ -141,7 +142,7 @@ class BorderWalk {
 
   // Returns false when the feet neither stay on the border until the curve ends, nor come to an end of the border.
   bool Follow(VekProjectionPlace at, double end, std::vector<VekProjectionPlace>& places) const {
-    constexpr int kSteps = 64, kMostTries = 64 * kSteps;  // over the whole curve
+    constexpr int kMostTries = 64 * kSteps;
     const double step = pair_.domain.GetInterval(2).Length() / kSteps;
     const auto add = [&](const VekProjectionPlace& place) {
       if (pair_.GetLengthOnCurve(places.back().x, place.x) <= pair_.resolution) places.pop_back();

@@ -95,7 +95,6 @@ bool VekProjectionOutline::MoveToTouch(double way, double* x) {
 }
 
 bool VekProjectionOutline::Find(const double* x) {
-  constexpr double kPlace[3] = {0, 0, 0};
   VekProjectionPlace place;
   if (!FindBeside(x, kClose, place)) return false;
   if (marched_->Hold(place.x)) return pair && Holds(x, kPlace);
@@ -203,7 +202,6 @@ bool VekProjectionOutline::Holds(const double* middle, const double* half) const
 bool VekProjectionOutline::Holds(const VekMathSetOfPointsNDWithVectors& track) const {
   constexpr int kSamples = 4;
   constexpr double kNear = 5;  // resolutions
-  constexpr double kPlace[3] = {0, 0, 0};
   const int last = track.GetNumberOfPoints() - 1;
   const VekTracksByFeet byFeet(*pair, tracks);
   for (int i = 0; i <= kSamples; ++i) {

@@ -25,6 +25,7 @@ class VekProjectionOutline {
   bool MoveToTouch(double way, double* x);
   // Whether all feet in a box of parameters belong to the images found.
   bool Holds(const double* middle, const double* half) const;
+  static constexpr double kPlace[3] = {0, 0, 0};  // half of a single one
   // Whether a track has the same feet as these images.
   bool Holds(const VekMathSetOfPointsNDWithVectors& track) const;
 

@@ -98,9 +98,9 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
     });
   places.insert(places.end(), touches_.begin(), touches_.end());
   if (outline.pair) {
-    constexpr double kPoint[3] = {0, 0, 0};
     for (auto* const list : {&places, &this->beside})
-      std::erase_if(*list, [&](const VekProjectionPlace& place) { return outline.Holds(place.x, kPoint); });
+      std::erase_if(
+          *list, [&](const VekProjectionPlace& place) { return outline.Holds(place.x, VekProjectionOutline::kPlace); });
   }
   if (!isFilled_) return;
   double beside[3];
@@ -515,8 +515,7 @@ bool VekProjectionStarts::FindCrossing(const double* middle) {
       system.EvalSingularTangents(y, tangents, count) != VekMathOK || count != 2)
     return false;
   Crossing crossing{{y[0] * pair_.units[0], y[1] * pair_.units[1], y[2] * pair_.units[2]}, 0};
-  constexpr double kPoint[3] = {0, 0, 0};
-  if (IsInCrossing(crossing.x, kPoint)) return false;
+  if (IsInCrossing(crossing.x, VekProjectionOutline::kPlace)) return false;
   double apart[2] = {0, 0};  // the ends of unit tangents, and of one and the opposite of the other one
   for (int i = 0; i < 2; ++i) {
     double* const tangent = tangents + 3 * i;

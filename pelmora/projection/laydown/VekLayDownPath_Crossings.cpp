@@ -14,6 +14,8 @@
 #include "VekSurface.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
+static constexpr int kSteps = 30;  // of Newton's method
+
 // A stretch of a way as a line on its surface. Places on it are counted as its image does, or from 0 to 1.
 class VekLayDownPath::Trace {
  public:
@@ -95,7 +97,6 @@ void VekLayDownPath::LeaveOutLoops(std::vector<VekLaidStretch> way) {
 // Finds where the surface below a stretch passes a place of another one, beside a place of each. Gives that place as
 // (u, v) on the surface, and on the other stretch.
 bool VekLayDownPath::FindPassage(const Trace& a, const Trace& b, double at, double* x) const {
-  constexpr int kSteps = 30;
   constexpr double kOther = 10;  // resolutions between two places of a surface
   double low[3], high[3];
   a.part.GetExtremities(low[0], low[1], high[0], high[1]);
@@ -119,7 +120,6 @@ bool VekLayDownPath::FindPassage(const Trace& a, const Trace& b, double at, doub
 // Cuts two stretches where the surface passes through itself, and joins them: a line leads over the surface of the
 // first one to a place of the second one, and while the curve goes on, the way rests there.
 void VekLayDownPath::ChangeOver(Trace& a, double near, Trace& b, double at) {
-  constexpr int kSteps = 30;
   double x[3];
   a.GetPlace(near).GetParams(x[0], x[1]);
   if (!FindPassage(a, b, at, x)) return;
