@@ -27,7 +27,7 @@
 namespace {
 
 // The first version of the record that has each item, or has it in its present form.
-enum Version : short { kMayHaveConfiguration = 2, kHasMaxDistance = 3, kHasConfiguration = 4, kNewest = 4 };
+enum Version : short { kHasConfiguration = 2, kHasMaxDistance = 3, kNewest = 4 };
 
 }  // namespace
 
@@ -59,17 +59,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinCrvCrv(VekOzmStre
     curves[i] = VekReadAs<VekCurve>(input.all[i]);
     ScaleManager::ReadCrvLimits(input.scale.get(), stream, curves[i], limits[i]);
   }
-  VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= kHasConfiguration) {
-    VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  } else if (version >= kMayHaveConfiguration) {
-    const bool hasConfiguration = stream.Read<bool>();
-    if (hasConfiguration) {
-      configuration = VekCreateSoftwareConfiguration();
-      stream.ReadConfig(configuration);
-      stream.KeepConfiguration(configuration);
-    }
-  }
+  VekSoftwareConfiguration* const configuration =
+      version >= kHasConfiguration ? VekExtOzmReplay::UnStreamConfig(stream) : nullptr;
   auto op = std::make_unique<VekDistanceMinCrvCrvCx2>(input.factory, configuration, curves[0], curves[1]);
   double most = -1;
   if (version >= kHasMaxDistance) ScaleManager::ReadDouble(input.scale.get(), stream, 1, most);

@@ -24,9 +24,6 @@
 
 namespace {
 
-// The first version of the record that has each item, or has it in its present form.
-enum Version : short { kHasConfiguration = 2 };
-
 using Output = VekOzmOutput;
 
 void DumpParam(Output& out, int point, int side, const VekCrvParam& param) {
@@ -64,27 +61,16 @@ void VekIntersectionCrvCrvCx2::WriteInput(VekOzmStream& stream) {
   for (const int option : {options_.confusionSearch, options_.extremitiesSearch, options_.reconvergence,
                            options_.fastIntersection, int{options_.force3D}, int{options_.planeMethod}})
     stream.WriteUChar(static_cast<uchar>(option));
-  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);  // since version 2
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
 }
 
-void VekIntersectionCrvCrvCx2::ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) {
+void VekIntersectionCrvCrvCx2::ReadInput(VekOzmStream& stream, int /*version*/, VekGeoQBRScaleManager* scale) {
   VekGeoQBRScaleManager::SetScaleManager(this, scale);
   VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance_);
   uchar options[6];
   for (uchar& option : options) stream.ReadUChar(option);
   options_ = {options[0], options[1], options[2], options[3], options[4], options[5]};
-  VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= kHasConfiguration) {
-    VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  } else {
-    const bool hasConfiguration = stream.Read<bool>();
-    if (hasConfiguration) {
-      configuration = VekCreateSoftwareConfiguration();
-      stream.ReadConfig(configuration);
-      stream.KeepConfiguration(configuration);
-    }
-  }
-  configuration_ = VekConfigurationRef(configuration);
+  configuration_ = VekConfigurationRef(VekExtOzmReplay::UnStreamConfig(stream));
 }
 
 VekGeoQBRScaleManager* VekIntersectionCrvCrvCx2::ReadStreamHeaderInfo(VekOzmStream& stream, short /*version*/,
