@@ -97,7 +97,7 @@ double VekCutterLimits::GetBlur(Course course) const {
 // --- Places on a line
 
 VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, Course course) const {
-  if (course != Crossing) return VekLerp(a.at, b.at, share);
+  if (course != Crossing) return heights_.GetBetween(a.at, b.at, share);
   Place x;
   heights_.FindOnLine(a.at, b.at, share, 0.5 * a.point.DistanceTo(b.point), x);
   for (const size_t k : {0, 1})  // it keeps to its patch, where another one may begin at a crease
@@ -157,13 +157,13 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
     // Where it leads past a corner, it is as far from both limits there.
     share = between.value_or(std::clamp(in + out > 0 ? (in * from + out * to) / (in + out) : 0.5, 0., 1.));
     if (!between && (to - from) * length <= pair_.resolution) {
-      Stop corner = MakeStop(VekLerp(a.at, b.at, share), a.on);
+      Stop corner = MakeStop(heights_.GetBetween(a.at, b.at, share), a.on);
       corner.isTouch = true;
       if (IsInside(GetWindow(corner.on), corner, course)) stops.push_back(corner);
       return stops.push_back(b);
     }
   }
-  Place middle = VekLerp(a.at, b.at, share);
+  Place middle = heights_.GetBetween(a.at, b.at, share);
   if (course == Crossing && !heights_.FindOnLine(a.at, b.at, share, 0.5 * length, middle)) return stops.push_back(b);
   const Stop m = MakeStop(middle, a.on);
   Place next;  // a quarter where it bends evenly
