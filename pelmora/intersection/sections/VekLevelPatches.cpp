@@ -315,7 +315,10 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
     return std::nullopt;
   }
   const auto findEnd = [&](int inside, int step) {
-    return VekBisect<40>(getStep(inside), getStep(inside + step), isNear).inside;
+    const double from = getStep(inside), end = VekBisect<40>(from, getStep(inside + step), isNear).inside,
+                 corner = step > 0 ? std::floor(end) : std::ceil(end);
+    // What lies in the plane all along ends in a corner that it passes by less than a step.
+    return near.back() <= heights_.GetTyped() && (corner - from) * step >= 0 ? corner : end;
   };
   return Stretch{fixed, line, first > 0 ? findEnd(first, -1) : low, last < kSteps ? findEnd(last, 1) : high};
 }
