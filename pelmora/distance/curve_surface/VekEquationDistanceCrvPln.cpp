@@ -27,12 +27,7 @@ bool VekEquationDistanceCrvPln::IsAKindOf(const char* name) const {
 }
 
 bool VekEquationDistanceCrvPln::IsOption(int options) const {
-  if (options & ~0x77) return false;
-  const int wanted = options | (options & VekEvalSecond ? 2 : 0) |
-                     (options & VekEvalSecondRange  ? 48
-                      : options & VekEvalFirstRange ? 16
-                                                    : 0);
-  return (wanted & ~c_.NativeOptions()) == 0;
+  return !(options & ~kVekEvalKnown) && (VekAddLowerOrders(options) & ~c_.NativeOptions()) == 0;
 }
 
 template <class T>

@@ -22,11 +22,8 @@ bool VekEquationDistanceCrvSur::IsAKindOf(const char* name) const {
 }
 
 bool VekEquationDistanceCrvSur::IsOption(int options) const {
-  constexpr int kKnown = 0x77;
-  if (options & ~kKnown) return false;
-  if (options & VekEvalSecond) options |= VekEvalFirst;
-  if (options & VekEvalSecondRange) options |= VekEvalRange | VekEvalFirstRange;
-  if (options & VekEvalFirstRange) options |= VekEvalRange;
+  if (options & ~kVekEvalKnown) return false;
+  options = VekAddLowerOrders(options);
   return std::all_of(curve_, curve_ + 3, [&](const VekMathFunctionX* f) {
     if (!f) VekOzmnull();
     return f && f->IsOption(options);

@@ -21,11 +21,7 @@ void VekEquationDistancePtCrv::SetPoint(const VekMathPoint& point) { point.GetCo
 
 bool VekEquationDistancePtCrv::IsOption(int options) const {
   if (!IsComplete() || options & ~0x7F) return false;
-  const int wanted = options | (options & VekEvalSecond ? 2 : 0) |
-                     (options & VekEvalSecondRange  ? 48
-                      : options & VekEvalFirstRange ? 16
-                                                    : 0);
-  return (wanted & ~c_.NativeOptions()) == 0;
+  return (VekAddLowerOrders(options) & ~c_.NativeOptions()) == 0;
 }
 
 void VekEquationDistancePtCrv::Eval(const double& t, int options, double* f, double* df, double* d2f) const {

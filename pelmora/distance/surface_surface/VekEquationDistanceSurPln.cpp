@@ -20,12 +20,7 @@ bool VekEquationDistanceSurPln::IsAKindOf(const char* name) const {
 }
 
 bool VekEquationDistanceSurPln::IsOption(int options) const {
-  if (options & ~0x77) return false;
-  const int wanted = options | (options & VekEvalSecond ? 2 : 0) |
-                     (options & VekEvalSecondRange  ? 48
-                      : options & VekEvalFirstRange ? 16
-                                                    : 0);
-  return (wanted & ~s_.NativeOptions()) == 0;
+  return !(options & ~kVekEvalKnown) && (VekAddLowerOrders(options) & ~s_.NativeOptions()) == 0;
 }
 
 template <class T, class... Tolerance>

@@ -23,11 +23,8 @@ bool VekEquationDistanceSurSur::IsAKindOf(const char* name) const {
 }
 
 bool VekEquationDistanceSurSur::IsOption(int options) const {
-  constexpr int kKnown = 0x77;
-  if (options & ~kKnown) return false;
-  if (options & VekEvalSecond) options |= VekEvalFirst;
-  if (options & VekEvalSecondRange) options |= VekEvalRange | VekEvalFirstRange;
-  if (options & VekEvalFirstRange) options |= VekEvalRange;
+  if (options & ~kVekEvalKnown) return false;
+  options = VekAddLowerOrders(options);
   for (const auto& surface : surfaces_)
     for (const VekMathFunctionXY* f : surface) {
       if (!f) VekOzmnull();

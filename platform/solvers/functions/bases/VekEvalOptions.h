@@ -15,3 +15,12 @@ enum VekEvalOptions {
   VekEvalSecondRange = 64,
   VekEvalThirdRange = 128
 };
+
+// Up to second derivatives, and ranges of them.
+constexpr int kVekEvalKnown = 0x77;
+// With the lower orders that the derivatives of a square or product need.
+constexpr int VekAddLowerOrders(int options) {
+  if (options & VekEvalSecond) options |= VekEvalFirst;
+  if (options & VekEvalSecondRange) options |= VekEvalFirstRange;
+  return options & VekEvalFirstRange ? options | VekEvalRange : options;
+}

@@ -15,7 +15,7 @@ VekMathSystemXYc::VekMathSystemXYc(VekSoftwareConfiguration* configuration, cons
 
 const char* VekMathSystemXYc::IsA() const { return "VekMathSystemXYc"; }
 // Functions of two variables always offer their derivatives, natively or not.
-bool VekMathSystemXYc::IsOption(int mask) const { return (mask & ~0x77) == 0; }
+bool VekMathSystemXYc::IsOption(int mask) const { return (mask & ~kVekEvalKnown) == 0; }
 
 void VekMathSystemXYc::EvalF(const VekMathInterval2D& box, const int counts[2], int mode, double* f, double* fu,
                              double* fv, double* fuu, double* fuv, double* fvv) const {

@@ -21,7 +21,7 @@ bool VekMathSystemXYs::IsAKindOf(const char* name) const {
   return (name && std::strcmp(name, "VekMathSystemXYs") == 0) || VekMathSystemXY::IsAKindOf(name);
 }
 // Both groups of the mask mean derivatives of functions of one variable, which are always available, natively or not.
-bool VekMathSystemXYs::IsOption(int mask) const { return (mask & ~0x77) == 0; }
+bool VekMathSystemXYs::IsOption(int mask) const { return (mask & ~kVekEvalKnown) == 0; }
 
 void VekMathSystemXYs::EvalJet(double u, double v, int equation, int order, double jet[6]) const {
   constexpr int kModes[] = {VekEvalValue, VekEvalUpToFirst, VekEvalUpToSecond};
