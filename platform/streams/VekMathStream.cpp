@@ -302,6 +302,13 @@ void VekMathStream::ReadString(char*& text, const char*) {
   text = copy.release();
 }
 
+std::string VekMathStream::ReadText() {
+  char* text = nullptr;
+  ReadString(text);
+  const std::unique_ptr<char[]> owner(text);
+  return text;
+}
+
 void VekMathStream::WriteBytes(const void* data, size_t length, const char* label) {
   BeginRun(Kind::Bytes, length, label);
   Put(data, length);

@@ -87,6 +87,7 @@ class PELMORA_EXPORT VekMathStream {
 
   void WriteString(const char* text, const char* label = "");  // null is written as the empty text
   void ReadString(char*& text, const char* label = "");        // a new text; the caller frees it with delete[]
+  std::string ReadText();                                      // the same by value
 
   // The level of a configuration, 0 for null. Reading sets it on an existing configuration; with null it is skipped.
   void WriteConfig(VekSoftwareConfiguration* configuration, const char* label = "");

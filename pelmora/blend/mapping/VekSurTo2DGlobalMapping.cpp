@@ -32,12 +32,9 @@ void VekSurTo2DGlobalMapping::UnStream(VekOzmStream& stream, VekGeoFactory* fact
   stream.OpenReadStreamHeader(kVersion, "");
   const short version = stream.Read<short>();
   if (version == kVersion) {
-    char *creator = nullptr, *library = nullptr;
-    stream.ReadString(creator, "CreatorName");
-    const std::unique_ptr<char[]> ownCreator(creator);
-    stream.ReadString(library, "SharedLibName");
-    const std::unique_ptr<char[]> ownLibrary(library);
-    if (creator && std::strcmp(creator, VekSurTo2DGlobalPlanarMapping::kCreatorName) == 0)
+    const std::string creator = stream.ReadText();
+    stream.ReadText();  // the library
+    if (creator == VekSurTo2DGlobalPlanarMapping::kCreatorName)
       VekReadSurTo2DGlobalPlannarMapping(stream, factory, result);
   }
   stream.CloseReadStreamHeader();

@@ -36,14 +36,10 @@ void VekCivilCurveDataImp::Stream(const VekCivilCurveDataImp* data, VekOzmStream
 VekCivilCurveDataImp* VekCivilCurveDataImp::UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
                                                      const VekTolerance& tolerance,
                                                      VekGeoQBRScaleManager* scaleManager) {
-  char* text = nullptr;
   const int version = stream.Read<int>();
-  stream.ReadString(text);
-  const std::unique_ptr<char[]> name(text);
-  if (!name) return nullptr;
-  const auto is = [&](const char* known) { return std::strcmp(name.get(), known) == 0; };
-  if (is("VekCivilCanonicCurveData")) return new VekCivilCanonicCurveData(configuration, tolerance);
-  if (is("VekParabola2Data")) return new VekParabola2Data(configuration, tolerance);
-  if (is("VekCatenaryData")) return new VekCatenaryData(configuration, tolerance);
-  return VekCivilHorizCurveDataImp::UnStream(stream, version, name.get(), {configuration, &tolerance, scaleManager});
+  const std::string name = stream.ReadText();
+  if (name == "VekCivilCanonicCurveData") return new VekCivilCanonicCurveData(configuration, tolerance);
+  if (name == "VekParabola2Data") return new VekParabola2Data(configuration, tolerance);
+  if (name == "VekCatenaryData") return new VekCatenaryData(configuration, tolerance);
+  return VekCivilHorizCurveDataImp::UnStream(stream, version, name.c_str(), {configuration, &tolerance, scaleManager});
 }

@@ -22,19 +22,16 @@ long VekReadCivilCurveEvaluator(VekOzmStream& stream, VekGeoQBRScaleManager* man
     stream.ReadVector2D(vector);
     return vector;
   };
-  char* text = nullptr;
-  stream.ReadString(text);
-  const std::unique_ptr<char[]> name(text);
-  const auto is = [&](const char* known) { return name && std::strcmp(name.get(), known) == 0; };
+  const std::string name = stream.ReadText();
   const double start = readLength(), end = readLength();
 
   long status = S_OK;
-  if (is("Vek2DLineEvaluator")) {
+  if (name == "Vek2DLineEvaluator") {
     const VekMathPoint2D origin = readPoint();
     element = new VekCivilCurveEvaluatorImp(
         new Vek2DLineEvaluator(tolerance, configuration, origin, VekMathDirection2D(readVector())),
         new VekCivilCanonicCurveData(configuration, tolerance));
-  } else if (is("Vek2DCircleEvaluator")) {
+  } else if (name == "Vek2DCircleEvaluator") {
     const VekMathPoint2D centre = readPoint();
     const VekMathDirection2D first(readVector()), second(readVector());
     element = new VekCivilCurveEvaluatorImp(

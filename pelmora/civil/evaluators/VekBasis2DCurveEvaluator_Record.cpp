@@ -69,10 +69,8 @@ VekBasis2DCurveEvaluator* VekBasis2DCurveEvaluator::UnStream(VekOzmStream& strea
     data.end = length();
     data.hasDomain = true;
   }
-  char* text = nullptr;
-  stream.ReadString(text);
-  const std::unique_ptr<char[]> name(text);
+  const std::string name = stream.ReadText();
   for (const Reader& reader : kReaders)
-    if (name && std::strcmp(name.get(), reader.name) == 0) return reader.read(stream, version, data);
+    if (name == reader.name) return reader.read(stream, version, data);
   return nullptr;
 }

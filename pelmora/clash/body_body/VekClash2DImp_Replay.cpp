@@ -68,12 +68,10 @@ bool ReadOptions(VekOzmStream& stream, short version, Options& options) {
     return true;
   }
   for (int i = stream.ReadCount(); i > 0; --i) {
-    char* name = nullptr;
-    stream.ReadString(name);
-    const std::unique_ptr<char[]> own(name);
+    const std::string name = stream.ReadText();
     options.push_back(std::make_unique<VekClashRegionPenetrationOption>());
-    if (!options.back()->IsATypeOf(name)) options.back() = std::make_unique<VekClashRegionSegmentationOption>();
-    if (!options.back()->IsATypeOf(name)) return false;
+    if (!options.back()->IsATypeOf(name.c_str())) options.back() = std::make_unique<VekClashRegionSegmentationOption>();
+    if (!options.back()->IsATypeOf(name.c_str())) return false;
     options.back()->UnStream(stream, nullptr);
   }
   return true;

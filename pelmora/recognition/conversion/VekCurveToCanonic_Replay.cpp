@@ -180,10 +180,7 @@ std::vector<VekCurveToCanonic::Summary> VekCurveToCanonic::ReadSummaries(VekOzmS
   const ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   std::vector<Summary> results(stream.ReadCount());
   for (Summary& result : results) {
-    char* kind = nullptr;
-    stream.ReadString(kind);
-    result.kind = kind;
-    delete[] kind;
+    result.kind = stream.ReadText();
     stream.ReadDouble(result.low);
     stream.ReadDouble(result.high);
     stream.ReadPoint(result.places, 3);

@@ -313,10 +313,7 @@ VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Read(VekOzmStream& str
   int form = stream.Read<int>();
   result.form = static_cast<unsigned>(form);
   stream.ReadDouble(result.numbers, 9);
-  char* surface = nullptr;
-  stream.ReadString(surface);
-  const std::unique_ptr<char[]> owner(surface);
-  if (surface) result.surface = surface;
+  result.surface = stream.ReadText();
   stream.ReadDouble(result.limits, 4);
   if (const ScaleManager* const scale = ScaleManager::GetScaleManager(this)) {
     for (int i = 0; i < 9; ++i) scale->ScaleDouble(result.numbers[i], Summary::IsLength(i));

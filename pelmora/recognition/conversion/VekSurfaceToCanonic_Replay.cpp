@@ -98,13 +98,6 @@ static const VekReplayLoader loader("VekSurfaceToCanonic", &VekLoadVekSurfaceToC
 
 void VekSurfaceToCanonic::WriteOutput(VekOzmStream& stream) { stream.WriteString(result_ ? result_->IsA() : ""); }
 
-static std::string ReadResult(VekOzmStream& stream) {
-  char* text = nullptr;
-  stream.ReadString(text);
-  const std::unique_ptr<char[]> owner(text);
-  return text;
-}
-
 static void Tell(VekOzmOutput& out, const std::string& name) {
   if (name.empty())
     out << " === No canonic surface detected === \n";
@@ -126,7 +119,7 @@ void VekSurfaceToCanonic::DumpOutput(VekOzmOutput& out) {
   out << "\n";
 }
 
-void VekSurfaceToCanonic::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) { Tell(out, ReadResult(stream)); }
+void VekSurfaceToCanonic::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) { Tell(out, stream.ReadText()); }
 
 VekOzmOperator::VekCheckDiagnostic VekSurfaceToCanonic::CheckOutput(VekOzmOutput& out) {
   if (!result_) {
@@ -144,7 +137,7 @@ VekOzmOperator::VekCheckDiagnostic VekSurfaceToCanonic::CheckOutput(VekOzmOutput
 
 uchar VekSurfaceToCanonic::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
-  const std::string recorded = ReadResult(stream), present = result_ ? result_->IsA() : "";
+  const std::string recorded = stream.ReadText(), present = result_ ? result_->IsA() : "";
   if (recorded == present) return 1;
   out << "ERROR : Got a " << present << " while a " << recorded << " was expected.\n";
   return 0;

@@ -36,13 +36,6 @@ thread_local VekExtOzmReplay* ending = nullptr;
 // Groups the values of one embedded operator, so that a reader without its loader can go on behind it.
 constexpr int kOperatorFormat = 1;
 constexpr const char* kLibrary = "VekPelmora";
-
-std::string ReadText(VekOzmStream& stream) {
-  char* text = nullptr;
-  stream.ReadString(text);
-  const std::unique_ptr<char[]> owner(text);
-  return text;
-}
 }  // namespace
 
 VekExtOzmReplay::~VekExtOzmReplay() { End(); }
@@ -195,9 +188,9 @@ int VekExtOzmReplay::WriteOperator(VekOzmOperator* op, VekOzmStream& stream, uch
 VekOzmOperator* VekExtOzmReplay::ReadOperator(VekOzmStream& stream) {
   VekOzmOperator* op = nullptr;
   stream.OpenReadStreamHeader(kOperatorFormat, "Operator");
-  const std::string id = ReadText(stream);
+  const std::string id = stream.ReadText();
   if (!id.empty()) {
-    const std::string library = ReadText(stream);
+    const std::string library = stream.ReadText();
     const short levelOfRuntime = stream.Read<short>();
     const short versionOfStream = stream.Read<short>();
     op = MakeOperator(library.c_str(), id.c_str(), stream, levelOfRuntime, versionOfStream);

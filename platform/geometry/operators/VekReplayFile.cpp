@@ -26,13 +26,6 @@ std::vector<unsigned char> ReadFile(const char* path) {
   return bytes;
 }
 
-std::string ReadText(VekMathStream& in) {
-  char* text = nullptr;
-  in.ReadString(text);
-  const std::unique_ptr<char[]> owner(text);
-  return text;
-}
-
 std::vector<unsigned char> ReadSection(VekMathStream& in) {
   size_t length = 0;
   const unsigned char* bytes = in.ReadBytes(length);
@@ -44,8 +37,8 @@ void ReadBlock(VekReplayFile& record, VekMathStream& in) {
   in.ReadLong(format);
   if (format > kFormat) VekGeometricObjectsInputError::Raise("It was written by a newer version");
   in.ReadLong(record.buildLevel);
-  record.id = ReadText(in);
-  record.library = ReadText(in);
+  record.id = in.ReadText();
+  record.library = in.ReadText();
   in.ReadShort(record.levelOfRuntime);
   in.ReadShort(record.versionOfStream);
   in.ReadLong(record.scaleCategory);
@@ -58,10 +51,10 @@ void ReadBlock(VekReplayFile& record, VekMathStream& in) {
     record.output = ReadSection(in);
     return;
   }
-  record.errorClass = ReadText(in);
+  record.errorClass = in.ReadText();
   in.ReadLong(code);
   record.errorCode = static_cast<unsigned>(code);
-  record.errorText = ReadText(in);
+  record.errorText = in.ReadText();
 }
 }  // namespace
 

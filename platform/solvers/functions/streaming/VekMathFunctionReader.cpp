@@ -261,21 +261,18 @@ void VekMathFunctionGeneral::StreamHead(VekMathStream& stream, const VekMathFunc
 
 namespace {
 
-short ReadHead(VekMathStream& stream, const char* label, std::string& domain) {
-  char* text = nullptr;
-  stream.ReadString(text, label);
-  domain = text ? text : "";
-  delete[] text;
+short ReadHead(VekMathStream& stream, std::string& domain) {
+  domain = stream.ReadText();
   return stream.Read<short>();
 }
 
 }  // namespace
 
 void VekMathFunctionGeneral::UnStream(VekMathStream& stream, VekMathFunctionX*& f, const VekTolerance& tolerance,
-                                      const char* label) {
+                                      const char*) {
   f = nullptr;
   std::string domain;
-  const short type = ReadHead(stream, label, domain);
+  const short type = ReadHead(stream, domain);
   if (domain == VekMathFunctionDomainType_Mathematics) {
     f = VekMathFunctionReader::ReadX(stream, type, tolerance);
   } else if (domain == VekMathFunctionDomainType_Pelmora) {
@@ -286,9 +283,9 @@ void VekMathFunctionGeneral::UnStream(VekMathStream& stream, VekMathFunctionX*& 
 }
 
 void VekMathFunctionGeneral::UnStream(VekMathStream& stream, VekMathFunctionXY*& f, const VekTolerance& tolerance,
-                                      const char* label) {
+                                      const char*) {
   f = nullptr;
   std::string domain;
-  const short type = ReadHead(stream, label, domain);
+  const short type = ReadHead(stream, domain);
   if (domain == VekMathFunctionDomainType_Mathematics) f = VekMathFunctionReader::ReadXY(stream, type, tolerance);
 }
