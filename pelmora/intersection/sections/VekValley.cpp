@@ -367,10 +367,11 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     const Place opposite{-ways[0][0], -ways[0][1]};  // a border may hide the way
     // From a border that it meets, only the border itself leads on. Where a circle touches a border it may end or go
     // on: not beyond the other end.
-    if (Place end; !IsInside(heights_.GoOn(x, opposite, resolution_)) && MeetSide(x, opposite, x, end))
-      sides[1] = {end};
-    else
+    if (Place end; !IsInside(heights_.GoOn(x, opposite, resolution_)) && MeetSide(x, opposite, x, end)) {
+      if (heights_.GetLength(x, end) > heights_.GetLeast()) sides[1] = {end};
+    } else {
       ends[1] = GoOn(x, back ? *back : opposite, sides[0].empty() ? x : sides[0].back(), sides[1]);
+    }
     valley.isClosed = ends[1] == Closed;
   }
   for (std::vector<Place>& side : sides) ReachBorder(side);
