@@ -167,16 +167,11 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   const std::vector<Place> onCutter = hasPoles ? limits_.GetParams(places) : places;
   std::vector<Place> kept = {places[0]};
   size_t last = 0;
-  const auto turns = [&](size_t i) {                // also in less than can be seen: then both ends of that count
+  const auto turns = [&](size_t i) {
     constexpr double kShort = 5, kStraight = 0.98;  // in resolutions; a cosine
-    const double shortest = kShort * pair_->resolution;
-    if (std::max(ways[i] - ways[i - 1], ways[i + 1] - ways[i]) < shortest) return false;
-    size_t from = i, to = i;
-    while (from > 0 && ways[i] - ways[from] < shortest) --from;
-    while (to + 1 < ways.size() && ways[to] - ways[i] < shortest) ++to;
-    if (std::min(ways[i] - ways[from], ways[to] - ways[i]) < shortest) return false;
-    const VekMathVector before = points[i] - points[from], after = points[to] - points[i];
-    return before * after < kStraight * before.Norm() * after.Norm();
+    const VekMathVector before = points[i] - points[last], after = points[i + 1] - points[i];
+    return std::min(ways[i] - ways[last], ways[i + 1] - ways[i]) >= kShort * pair_->resolution &&
+           before * after < kStraight * before.Norm() * after.Norm();
   };
   const auto turnsAroundPole = [&](size_t i) {
     constexpr double kFar = 0.02;  // pieces
@@ -340,6 +335,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
     if (i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way)) {
+      isDoubtful = true;
       if (const std::optional<Place> between = FindBetween(places[i - 1], places[i])) {
         std::array<double, 4> next = unknowns[i - 1];
         const Place near{next[static_cast<size_t>(onCutter_)], next[static_cast<size_t>(onCutter_) + 1]};
@@ -349,7 +345,6 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
         unknowns.insert(unknowns.begin() + static_cast<long>(i--), next);
         continue;
       }
-      isDoubtful = true;
     }
     std::copy_n(way, 4, last);
     track->AddPointWithVector(x, way);
