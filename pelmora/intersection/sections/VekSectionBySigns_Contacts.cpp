@@ -323,16 +323,19 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     if (IsKnown(known, x)) return;
   }
   if (!known.hasChains && contact.isLine && IsBetweenLinesThatCross(contact.places)) return;
-  // Where it runs into a known one it ends. A closed one does so to both sides.
-  Place met{};
+  // Where it runs into a known one it ends: at the end of that, unless it comes from aside. A closed one does so to
+  // both sides.
+  Place met{}, foot{};
+  VekMathVector course;  // the known one, there
   bool hasMet = false;
   const auto isMet = [&](const Place& place) {
     return known.contacts.HasNear(place, [&](const KnownLine& line) {
       if (line.isPit) return false;
-      const Foot foot = FindFoot(heights_, line, place);
-      if (foot.distance > heights_.GetNarrow() && !(hasBays_ && IsBeside(heights_, line, foot, place))) return false;
+      const Foot near = FindFoot(heights_, line, place);
+      if (near.distance > heights_.GetNarrow() && !(hasBays_ && IsBeside(heights_, line, near, place))) return false;
       const Place &a = line.places.front(), &b = line.places.back();
-      met = heights_.GetLength(place, a) < heights_.GetLength(place, b) ? a : b;
+      met = heights_.GetLength(place, a) < heights_.GetLength(place, b) ? a : b, foot = near.x;
+      if (line.places.size() > 1) course = line.points[near.chord + 1] - line.points[near.chord];
       return true;
     });
   };
@@ -344,8 +347,12 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
     std::reverse(contact.places.begin(), contact.places.end());
     const auto start = std::ranges::find(contact.places, x);
-    if (const auto there = std::find_if(start, contact.places.end(), isMet); there != contact.places.end())
-      *there = met, contact.places.erase(there + 1, contact.places.end()), hasMet = hasBays_;
+    if (const auto there = std::find_if(start, contact.places.end(), isMet); there != contact.places.end()) {
+      constexpr double kAside = 0.5;  // a cosine
+      const VekMathVector way = heights_.EvalPoint(*there) - heights_.EvalPoint(there == start ? *there : there[-1]);
+      *there = std::abs(way * course) < kAside * way.Norm() * course.Norm() ? foot : met;
+      contact.places.erase(there + 1, contact.places.end()), hasMet = hasBays_;
+    }
     EndAtOthers(known,
                 start == contact.places.end() ? contact.places.size() / 2
                                               : static_cast<size_t>(start - contact.places.begin()) + 1,
