@@ -47,15 +47,16 @@ static std::optional<VekNurbsBiparData> LeaveOutIdleKnots(const VekNurbsBiparDat
   for (const int direction : {1, 2}) {
     const VekNurbsBiparData& from = left ? *left : data;
     const VekKnotVector& knots = from.GetKnots(direction);
-    VekBSpline row{knots.GetDegree(), 3, knots.GetFlatKnots(), {}};  // mostly a single one tells that there are none
+    VekBSpline few{knots.GetDegree(), 9, knots.GetFlatKnots(), {}};  // mostly three rows tell that there are none
     const int u = from.GetCountU(), v = from.GetCountV();
-    for (int i = 0; i < (direction == 1 ? u : v); ++i) {
-      const size_t rank = static_cast<size_t>(direction == 1 ? i * v + v / 2 : u / 2 * v + i);
-      for (const size_t c : {0, 1, 2})
-        row.poles.push_back(from.points[3 * rank + c] * (from.IsRational() ? from.weights[rank] : 1));
-    }
+    for (int i = 0; i < (direction == 1 ? u : v); ++i)
+      for (const int quarter : {1, 2, 3}) {
+        const size_t rank = static_cast<size_t>(direction == 1 ? i * v + quarter * v / 4 : quarter * u / 4 * v + i);
+        for (const size_t c : {0, 1, 2})
+          few.poles.push_back(from.points[3 * rank + c] * (from.IsRational() ? from.weights[rank] : 1));
+      }
     const size_t d = static_cast<size_t>(direction) - 1;
-    if (!RemoveIdleKnots(row, low[d], high[d])) continue;
+    if (!RemoveIdleKnots(few, low[d], high[d])) continue;
     VekBSpline rows = from.GetRows(direction);
     if (!RemoveIdleKnots(rows, low[d], high[d])) continue;
     if (!left) left = data;
