@@ -136,9 +136,9 @@ class LinesByPatch {
 
 struct VekSectionBySigns::Known {
   explicit Known(const VekHeightPatches& heights, bool hasChains = false)
-      : contacts(heights), chains(heights), hasChains(hasChains) {}
-  LinesByPatch contacts, chains;
-  const bool hasChains;  // else it isn't known yet which of them are shores
+      : contacts(heights), chains(heights), crossed(heights), hasChains(hasChains) {}
+  LinesByPatch contacts, chains, crossed;  // the latter: floors between lines that cross, which are none
+  const bool hasChains;                    // else it isn't known yet which of them are shores
 };
 
 bool VekSectionBySigns::IsCreaseBetween(const Place& x, const Place& other) const {
@@ -315,14 +315,17 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   if (cell.isRest && known.chains.HasNear(x, isWithin(valley.GetReach()))) return;  // behind that it is another one
   // Where it has passed the plane there are lines around, unless they were hidden.
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
-  if (hasPassed()) return;
+  if (hasPassed() || known.crossed.HasNear(x, isWithin(heights_.GetNarrow()))) return;
   VekValley::Contact contact = valley.Follow(x);
   // What was typed may have led away from the plane before.
   if (hasBays_ && contact.isLine && std::ranges::count(contact.places, x) == 0) {
     x = contact.places[contact.places.size() / 2];
     if (IsKnown(known, x)) return;
   }
-  if (!known.hasChains && contact.isLine && IsBetweenLinesThatCross(contact.places)) return;
+  if (!known.hasChains && contact.isLine && IsBetweenLinesThatCross(contact.places)) {
+    if (!heights_.IsFreeForm()) known.crossed.Add(contact.floor);  // one that was typed may show from elsewhere
+    return;
+  }
   // Where it runs into a known one it ends: at the end of that, unless it comes from aside. A closed one does so to
   // both sides.
   Place met{}, foot{};
