@@ -106,14 +106,14 @@ bool LeaveUpperSidesOut(const VekSurSurPair& pair, VekMathImplicitSystem& system
   bool isMoved = false;
   const int last = track.GetNumberOfPoints() - 1;
   for (const int end : {0, last}) {
-    double x[4], tangent[4], along = 0;
+    double x[4], tangent[4], way[4], own[4], along = 0;
     for (int k = 0; k < 4; ++k) x[k] = std::min(track[end][k], part.GetMax(k));
     if (std::equal(x, x + 4, track[end]) || system.EvalTangent(x, tangent) != VekMathOK) continue;
     const double* const next = track[end == 0 ? 1 : last - 1];
-    for (int k = 0; k < 4; ++k) along += tangent[k] * (end == 0 ? next[k] - x[k] : x[k] - next[k]);
+    for (int k = 0; k < 4; ++k) way[k] = end == 0 ? next[k] - x[k] : x[k] - next[k], along += tangent[k] * way[k];
     for (double& t : tangent) t = along < 0 ? -t : t;
-    double own[4];
     track.GetVector(end, own);
+    if (pair.ComputeCosine(own, way) > pair.ComputeCosine(tangent, way)) std::copy_n(own, 4, tangent);  // a branch
     for (int k = 0; k < 4; ++k)
       if (pair.IsPole(k, x[k])) tangent[k ^ 1] = own[k ^ 1];  // there any longitude solves the system
     track.ReplacePoint(end, x), track.ReplaceVector(end, tangent);
