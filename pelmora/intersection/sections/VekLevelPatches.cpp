@@ -267,6 +267,20 @@ std::vector<VekLevelPatches::Place> VekLevelPatches::FindNearPlane(int fixed, do
   return near;
 }
 
+// Whether the surface passes the plane on the way from a border, which is on one side of it.
+bool VekLevelPatches::PassesBeside(int fixed, double line, double at) const {
+  const Place x = VekHeightPatches::OnLine(fixed, line, at);
+  const double sense = line == 0 ? 1 : -1;
+  Place inwards, along;
+  if (!heights_.GetSteps(x, {sense * (1 - fixed), sense * fixed}, inwards, along)) return false;
+  for (double way = heights_.GetNarrow();; way *= 2) {
+    const Place there = heights_.GoOn(x, inwards, way);
+    if (!heights_.IsInside(there)) return false;
+    if (const double height = heights_.Eval(there); std::abs(height) > 2 * resolution_)
+      return height * heights_.Eval(x) < 0;
+  }
+}
+
 // The part of such a stretch that lies in the plane. None where the line only meets the plane: then it leaves it
 // evenly, to one side or through it.
 std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, double line, double low, double high) {
@@ -318,7 +332,13 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
     const double from = getStep(inside), end = VekBisect<40>(from, getStep(inside + step), isNear).inside,
                  corner = step > 0 ? std::floor(end) : std::ceil(end);
     // What lies in the plane all along ends in a corner that it passes by less than a step.
-    return near.back() <= heights_.GetTyped() && (corner - from) * step >= 0 ? corner : end;
+    if (near.back() <= heights_.GetTyped() && (corner - from) * step >= 0) return corner;
+    if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat || !PassesBeside(fixed, line, end)) return end;
+    // The line that ends there takes the height of this end, which is no greater than typing explains.
+    const double most = std::max(heights_.GetTyped(), usual + slack);
+    const auto isTyped = [&](double at) { return std::abs(eval(at)) <= most; };
+    while (!isTyped(getStep(inside))) inside -= step;
+    return VekBisect<40>(getStep(inside), end, isTyped).inside;
   };
   return Stretch{fixed, line, first > 0 ? findEnd(first, -1) : low, last < kSteps ? findEnd(last, 1) : high};
 }
