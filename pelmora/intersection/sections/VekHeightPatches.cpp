@@ -67,7 +67,7 @@ static std::optional<VekNurbsBiparData> LeaveOutIdleKnots(const VekNurbsBiparDat
 
 VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits,
                                    const VekCuttingSurface& cutter, double resolution)
-    : surface_(surface), cutter_(cutter), resolution_(resolution) {
+    : surface_(surface), cutter_(cutter), resolution_(resolution), isUneven_(surface.GetContinuityAcrossPatches() < 1) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   for (const int d : {0, 1}) isClosed_[d] = VekIsClosed(surface, limits, d);
@@ -494,23 +494,39 @@ VekHeightPatches::Place VekHeightPatches::GetWay(const Place& from, const Place&
   return way;
 }
 
-VekHeightPatches::Place VekHeightPatches::GoOn(const Place& x, const Place& way, double length) const {
+double VekHeightPatches::Wrap(int d, double param) const {
+  const double low = pieces_[d].front().low, turn = pieces_[d].back().high - low;
+  return isClosed_[d] ? param - turn * std::floor((param - low) / turn) : param;
+}
+
+// From a place on a side, by a step of the parameter that leads so far before it. Behind it the parameter may have
+// another speed, as between an arc and a line. Behind a crease it is another way.
+double VekHeightPatches::GoBehindSide(int d, double side, double other, double step) const {
+  if (!isUneven_) return side + step;
+  const auto getFirst = [&](double at) {
+    const Place uv = OnLine(d, at, other);
+    VekMathVector first[2];
+    surface_.EvalFirstDeriv(surface_.CreateParam(uv[0], uv[1]), first[0], first[1]);
+    return first[d];
+  };
+  constexpr double kSmooth = 0.999;  // a cosine
+  const double ahead = std::copysign(HUGE_VAL, step);
+  const VekMathVector before = getFirst(std::nextafter(side, -ahead)),
+                      after = getFirst(Wrap(d, std::nextafter(side, ahead)));
+  const double lengths[2] = {before.Norm(), after.Norm()};
+  return side + (before * after > kSmooth * lengths[0] * lengths[1] ? lengths[0] / lengths[1] : 1) * step;
+}
+
+VekHeightPatches::Place VekHeightPatches::GoOn(const Place& x, const Place& way, double length, bool wraps) const {
   Place to{x[0] + length * way[0], x[1] + length * way[1]};
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
     const int i = FindPiece(d, x[k]), side = to[k] < i ? i : i + 1;
     if (to[k] >= i && to[k] <= i + 1) continue;
     const Piece& piece = pieces_[d][static_cast<size_t>(i)];
-    to[k] = FindPlace(d, (side == i ? piece.low : piece.high) + (to[k] - side) * piece.GetSpeed(side - i));
-  }
-  return to;
-}
-
-VekHeightPatches::Place VekHeightPatches::GoOnBehindSeam(const Place& x, const Place& way, double length) const {
-  Place to = GoOn(x, way, length);
-  for (const size_t d : {0, 1}) {
-    const double end = static_cast<double>(pieces_[d].size());
-    if (isClosed_[d] && (to[d] < 0 || to[d] > end)) to[d] -= end * std::floor(to[d] / end);
+    const double param = GoBehindSide(d, side == i ? piece.low : piece.high, GetParam(1 - d, x[1 - k]),
+                                      (to[k] - side) * piece.GetSpeed(side - i));
+    to[k] = FindPlace(d, wraps ? Wrap(d, param) : param);
   }
   return to;
 }
@@ -519,10 +535,10 @@ bool VekHeightPatches::KeepsWithin(double length, const Place& from, const Place
   const Place start = GetParams(from), end = GetParams(to);
   return VekHoldsBetween([&](double share) {
     Place uv;
-    for (const size_t d : {0, 1}) {
-      const double low = pieces_[d].front().low, turn = pieces_[d].back().high - low, way = end[d] - start[d];
-      uv[d] = start[d] + share * (isClosed_[d] ? std::remainder(way, turn) : way);
-      if (isClosed_[d]) uv[d] -= turn * std::floor((uv[d] - low) / turn);
+    for (const int d : {0, 1}) {
+      const size_t k = static_cast<size_t>(d);
+      const double turn = pieces_[d].back().high - pieces_[d].front().low, way = end[k] - start[k];
+      uv[k] = Wrap(d, start[k] + share * (isClosed_[d] ? std::remainder(way, turn) : way));
     }
     return std::abs(Eval(FindPlace(uv))) <= length;
   });
@@ -594,8 +610,9 @@ VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span
     const Place there = GoOnBehindSeam(from, way, s);
     return IsInside(there) ? Eval(there) - level : 0;
   };
-  bool isInside = true;
-  for (double length = GetNarrow(); isInside; length *= kGrowth) {
+  bool isInside = true, hasRisen = false;
+  Strip nearest;
+  for (double length = GetNarrow(); isInside && !hasRisen && nearest.width == HUGE_VAL; length *= kGrowth) {
     isInside = false;
     for (const Place& way : ways) {
       const double heights[2] = {eval(x, way, -length), eval(x, way, length)};
@@ -614,14 +631,17 @@ VekHeightPatches::Strip VekHeightPatches::MeasureStrip(const Place& x, std::span
                      other = isOnBorder ? -shore : findShore(-length),
                      half = std::max(0.5 * std::abs(shore - other), isOnBorder ? GetNarrow() / times : 0);
         const Place middle = GoOnBehindSeam(x, way, 0.5 * (shore + other));
+        // In a corner between level patches, the shores are nearer than the strip is wide.
+        const bool isFlat = cutter_.GetKind() == VekCuttingSurface::Flat;
+        if (nearest.width < HUGE_VAL && (isFlat || half >= nearest.half)) continue;
         double around = 0;
         for (const Place& step : ways) around = std::max(around, getMost(middle, step, times * half));
-        return {length, getMost(x, way, times * length), half, around, isOnBorder};
+        nearest = {length, getMost(x, way, times * length), half, around, isOnBorder};
       }
-      if (std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_) return {};
+      hasRisen |= std::max(own * heights[0], own * heights[1]) > std::abs(own) * resolution_;
     }
   }
-  return {};
+  return nearest;
 }
 
 VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {

@@ -124,8 +124,10 @@ class VekHeightPatches {
   // Patches may be of any size. So what lies between two places, and on a way from one, is measured by the parameters.
   Place GetBetween(const Place& from, const Place& to, double share) const;
   Place GetWay(const Place& from, const Place& to, const Place& at) const;  // in pieces as long as those at a place
-  Place GoOn(const Place& x, const Place& way, double length) const;
-  Place GoOnBehindSeam(const Place& x, const Place& way, double length) const;  // of a closed surface
+  Place GoOn(const Place& x, const Place& way, double length, bool wraps = false) const;
+  Place GoOnBehindSeam(const Place& x, const Place& way, double length) const {  // of a closed surface
+    return GoOn(x, way, length, true);
+  }
   VekMathPoint EvalPoint(const Place& x) const;
   double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
   // Of a side of patches, which may end where it begins.
@@ -190,6 +192,8 @@ class VekHeightPatches {
 
  private:
   const double* Make(int i, int j) const;
+  double Wrap(int d, double param) const;  // that behind the seam of a closed surface
+  double GoBehindSide(int d, double side, double other, double step) const;
   void MeasureWeights(const VekNurbsBiparData& data);
   void KeepToReach(const VekNurbsBiparData& data, double* low, double* high);
   using Poles = VekCuttingSurface::Poles;
@@ -244,5 +248,6 @@ class VekHeightPatches {
   double lift_ = 0;
   std::vector<Piece> pieces_[2];
   bool isClosed_[2] = {};
+  const bool isUneven_;  // its parameters may leap in speed between patches
   mutable std::vector<std::unique_ptr<double[]>> patches_;
 };

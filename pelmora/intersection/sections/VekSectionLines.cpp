@@ -558,11 +558,16 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround, level);
   const auto isDeep = [&](int chord) {  // between its start and the other shore
     const Chord& c = chords_[static_cast<size_t>(chord)];
-    const Place &from = roots_[static_cast<size_t>(c.ends[0])].x, &end = roots_[static_cast<size_t>(c.ends[1])].x;
-    heights_.GetSteps(from, heights_.GetWay(from, c.places.empty() ? end : c.places[0], from), along, across);
-    return std::ranges::any_of(std::array{-1, 1}, [&](int side) {
-      const Place middle = heights_.GoOnBehindSeam(from, across, side * strip.half);
-      return own.sign * heights_.Eval(middle) >= own.depth - heights_.GetLeast();
+    return std::ranges::all_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
+      const Place &from = roots_[static_cast<size_t>(c.ends[k])].x, &end = roots_[static_cast<size_t>(c.ends[1 - k])].x,
+                  &next = c.places.empty() ? end
+                          : k == 0         ? c.places.front()
+                                           : c.places.back();
+      heights_.GetSteps(from, heights_.GetWay(from, next, from), along, across);
+      return std::ranges::any_of(std::array{-1, 1}, [&](int side) {
+        const Place middle = heights_.GoOnBehindSeam(from, across, side * strip.half);
+        return own.sign * heights_.Eval(middle) >= own.depth - heights_.GetLeast();
+      });
     });
   };
   if (isSmooth_ && strip.width <= heights_.GetNarrow() && (!strip.isOnBorder || strip.height <= resolution_))

@@ -56,7 +56,13 @@ Place VekValley::KeepInside(const Place& x, const Place& across) const {
   Place inside = x;
   for (const size_t k : {0, 1}) {
     inside[k] = std::clamp(x[k], low_[k], high_[k]);
-    if (std::abs(x[k] - inside[k]) > resolution_ * std::abs(across[k])) return x;
+    const double away = std::abs(x[k] - inside[k]);
+    if (away <= kRounding) continue;
+    Place beyond = inside, before = inside;  // behind a crease the parameter may have another speed
+    beyond[k] = x[k], before[k] = 2 * inside[k] - x[k];
+    const double length = heights_.IsInside(beyond) ? heights_.GetLength(beyond, inside) : 1,
+                 own = heights_.IsInside(beyond) ? heights_.GetLength(before, inside) : 1;
+    if (away * length > resolution_ * std::abs(across[k]) * own) return x;
   }
   return inside;
 }
@@ -135,6 +141,7 @@ bool VekValley::Begin(Place& x, const Place& near) {
     // A single place is lowest along the floor, too.
     if (round + 1 < kRounds && heights_.GetSteps(x, steepStep, along, across))
       x = MoveAcross(x, across, getMost(across));
+    x = heights_.GoOnBehindSeam(x, {}, 0);
     last = heights_.GetLength(before, x);
     if (last <= kStill * resolution_) break;
     sinks = GetHeight(before) < -near_ && GetHeight(x) < GetHeight(before) ? sinks + 1 : 0;
@@ -306,7 +313,7 @@ VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std
   const auto findTop = [&](size_t last, size_t step) {
     size_t top = lowest;
     for (size_t i = lowest; i != last && rises[i] >= rises[top] - heights_.GetHair(); i += step)
-      if (rises[i + step] > rises[top]) top = i + step;
+      if (rises[i + step] >= rises[top]) top = i + step;
     return static_cast<long>(top);
   };
   const Place &before = places[lowest > 0 ? lowest - 1 : 0], &after = places[std::min(lowest + 1, end)];

@@ -545,6 +545,29 @@ TEST(CurvedSections, TouchAPipeOnBothSidesOfASeam) {
   }
 }
 
+// Four patches meet on the seam, in the only place that is touched. The search for it leads to both sides.
+TEST(CurvedSections, TouchACornerOfPatchesOnASeamOnce) {
+  const TestModel m;
+  constexpr double kWide = 50, kNarrow = 3, kHeights[] = {10, 126, 147};
+  const double around[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  VekMathGridOfPoints poles(9, 3);
+  std::vector<double> weights;
+  for (int j = 0; j < 3; ++j)
+    for (int i = 0; i < 9; ++i) {
+      poles(i, j) = {kWide * around[i][0], kWide * around[i][1], kHeights[j]};
+      weights.push_back(i % 2 == 0 ? 1 : std::sqrt(0.5));
+    }
+  VekSurface* const bottle = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
+                                                           MakeKnots(1, {0, 10, 20}), 1, poles, weights.data());
+  const VekMathVector x(1, 0, 0), along = VekMathVector(0, 1, 2) * std::sqrt(0.2);
+  VekSurface* const pipe = m.factory->CreateCylinder(
+      VekMathAxis({kWide + kNarrow, 0, kHeights[1]}, x, along ^ x, along), kNarrow, -20, 20, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, bottle, pipe, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);
+}
+
 // Between the two seams lies a short part of the line.
 TEST(CurvedSections, PassBothSeamsOfARingWithinAShortWay) {
   const TestModel m;
