@@ -225,7 +225,13 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
       end = first;  // it came there before
     if (!isOnGround) {
       Foot foot = findChain(places[i]);
-      if (foot.distance == HUGE_VAL || !IsNothingBetween(places[i], foot.x)) continue;
+      const auto isBehindCrease = [&](size_t d) {  // the contact reaches it first
+        return std::ranges::any_of(creases_[d], [&, at = places[i][d]](double crease) {
+          return at != crease && (at - crease) * (foot.x[d] - crease) <= 0;
+        });
+      };
+      if (foot.distance == HUGE_VAL || isBehindCrease(0) || isBehindCrease(1) || !IsNothingBetween(places[i], foot.x))
+        continue;
       // From nearby it is known better, as long as the place isn't past it.
       while (i + 1 < places.size()) {
         const Foot next = findChain(places[i + 1]);
@@ -422,7 +428,8 @@ void VekSectionBySigns::GoOnAlongSide(const Known& known, std::vector<Place>& pl
       return !heights_.IsClosed(static_cast<int>(d)) && (end[d] == 0 || end[d] == end_[d]);
     };
     const auto leadsOn = [&](const Line& line) {
-      return (line.kind == Border || line.kind == Contact) && (line.places.front() == end || line.places.back() == end);
+      return (line.kind == Border || line.kind == Contact) && !line.isClosed &&
+             (line.places.front() == end || line.places.back() == end);
     };
     const auto next = std::ranges::find_if(lines_, leadsOn);
     if (next == lines_.end() || isLimit(0) || isLimit(1) || IsOnChain(known, end) || IsCreaseBetween(end, end)) return;

@@ -141,7 +141,7 @@ VekSectionCurves::Parts VekSectionCurves::CutAtCreases(const std::vector<Place>&
       const auto [first, next] = std::equal_range(creases.begin(), creases.end(), middle[d]);
       sheet[d] = (first - creases.begin()) + (next - creases.begin());
       if (runsAlong && d != static_cast<size_t>(line)) {
-        sheet[d] = -1;
+        sheet[d] = last[d];
         continue;
       }
       for (Place& end : ends)
