@@ -318,10 +318,7 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
     const auto isThere = [&](double height) { return low <= height && height <= high; };
     return static_cast<double>(std::ranges::count_if(near, isThere)) / (last - first + 1);
   };
-  // A curved cutter may bend as the line does, and part from it more slowly then.
-  const bool isEven = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat
-                          ? getShare(usual - slack, usual + slack) <= kMostOfIt
-                          : getShare(usual + slack, near.back() - slack) > kLow;
+  const bool isEven = getShare(usual - slack, usual + slack) <= kMostOfIt;
   if (isEven && near.back() > kClose * resolution_) {
     if (first > 0 && last < kSteps)  // else it may begin level, in a corner
       touches_.push_back({fixed, heights_.GetParam(fixed, line), heights_.GetParam(1 - fixed, low),
