@@ -147,7 +147,7 @@ VekSectionCurves::Parts VekSectionCurves::CutAtCreases(const std::vector<Place>&
       const auto [first, next] = std::equal_range(creases.begin(), creases.end(), middle[d]);
       sheet[d] = (first - creases.begin()) + (next - creases.begin());
       if (runsAlong && d != static_cast<size_t>(line)) {
-        sheet[d] = last[d];
+        sheet[d] = -1;
         continue;
       }
       for (Place& end : ends)
@@ -253,8 +253,9 @@ bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const
 std::optional<Place> VekSectionCurves::FindBetween(const Place& from, const Place& to) const {
   const Place a = heights_.GetParams(from), b = heights_.GetParams(to);
   const double length = heights_.GetLength(from, to);
-  Place x;
-  if (length <= pair_->resolution || !heights_.FindOnLine(from, to, 0.5, 0.5 * length, x)) return std::nullopt;
+  Place x = heights_.FindPlace(VekLerp(a, b, 0.5));
+  if (length <= pair_->resolution || !heights_.MoveToPlane(x, heights_.GetWay(from, to, x), 0.5 * length))
+    return std::nullopt;
   const Place at = heights_.GetParams(x);
   const auto getWay = [&](const Place& end) { return std::hypot(end[0] - at[0], end[1] - at[1]); };
   constexpr double kMost = 0.9;  // of the chord: both parts are shorter
