@@ -373,7 +373,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const Place &first = contact.places.front(), &last = contact.places.back();
   constexpr double kBeside = 1e-6;  // of a piece
   const auto isEnd = [&](const Place& x) {
-    return std::min({x[0], x[1], end_[0] - x[0], end_[1] - x[1]}) < kBeside || GetWayToGround(x) <= resolution_;
+    return std::min({x[0], x[1], end_[0] - x[0], end_[1] - x[1]}) < kBeside || GetWayToGround(x) <= resolution_ ||
+           std::ranges::count(nodes_, x) > 0;
   };
   const bool isAcross = isEnd(first) && isEnd(last);
   // Whether it lies in the plane up to a line that it meets, instead of leading there slowly. Its end on that is known
