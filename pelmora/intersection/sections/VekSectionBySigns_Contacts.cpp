@@ -591,36 +591,6 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips, const std::
   for (const Cell& cell : valleys_) FindContact(cell, known);
 }
 
-// How far ground in the plane is, or a border that lies there; endless beyond the next patches.
-double VekSectionBySigns::GetWayToGround(const Place& x, Place* foot, Place* corner) const {
-  double way = HUGE_VAL, toCorner = HUGE_VAL;
-  const auto add = [&](const Place& place, const Place& end) {
-    if (const double length = heights_.GetLength(x, place); length < way) {
-      way = length;
-      if (foot) *foot = place;
-    }
-    if (!corner) return;
-    if (const double length = heights_.GetLength(x, end); length < toCorner) toCorner = length, *corner = end;
-  };
-  const int u = heights_.FindPiece(0, x[0]), v = heights_.FindPiece(1, x[1]);
-  for (int i = std::max(u - 1, 0); i <= std::min(u + 1, static_cast<int>(end_[0]) - 1); ++i)
-    for (int j = std::max(v - 1, 0); j <= std::min(v + 1, static_cast<int>(end_[1]) - 1); ++j)
-      if (patches_.IsGround(i, j)) {
-        const double low[2] = {static_cast<double>(i), static_cast<double>(j)};
-        Place place, end;
-        for (const size_t d : {0, 1})
-          place[d] = std::clamp(x[d], low[d], low[d] + 1), end[d] = x[d] < low[d] + 0.5 ? low[d] : low[d] + 1;
-        add(place, end);
-      }
-  for (const Stretch& stretch : stretches_) {
-    const size_t f = static_cast<size_t>(stretch.fixed);
-    if (std::abs(x[f] - stretch.line) > 1 || x[1 - f] < stretch.low - 1 || x[1 - f] > stretch.high + 1) continue;
-    const double at = x[1 - f], end = at < 0.5 * (stretch.low + stretch.high) ? stretch.low : stretch.high;
-    add(stretch.GetPlace(std::clamp(at, stretch.low, stretch.high)), stretch.GetPlace(end));
-  }
-  return way;
-}
-
 // Whether all around two places is level, as far as they are apart. Along a line that leads from one to the
 // other the distance is 0, too.
 bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other, double level) const {
@@ -634,18 +604,6 @@ bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other, dou
       for (const size_t d : {0, 1}) there[d] = std::clamp(there[d], 0., end_[d]);  // on a slim surface at its border
       if (std::abs(Eval(there) - level) > heights_.GetLevel()) return false;
     }
-  return true;
-}
-
-// Where a line ends that comes so near to ground in the plane, or to a level side, that nothing lies between.
-bool VekSectionBySigns::FindEnd(const Place& x, Place& end) const {
-  Place foot, corner;
-  const double way = GetWayToGround(x, &foot, &corner);
-  if (way == HUGE_VAL || !IsNothingBetween(x, foot)) return false;
-  constexpr double kNear = 4;
-  end = heights_.GetLength(x, corner) <= kNear * std::max(way, heights_.GetNarrow()) && IsNothingBetween(x, corner)
-            ? corner
-            : foot;
   return true;
 }
 
