@@ -306,6 +306,12 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     // Elsewhere than in a pole, a line stands still in space, but not in the parameters.
     if (isCorner) length = std::hypot(g[0], g[1]), area = std::sqrt(speed);
     goOn(i, way);
+    if (isStill && !isCorner &&
+        isInPole) {  // both poles lie in one place: it leaves that along a meridian of the surface
+      const VekMathVector out = d[0] * way[onSurface_] + d[1] * way[onSurface_ + 1];
+      x[onCutter_] = limits_.Unroll(limits_.GetMap().DeriveInPole({at, out, {}}, i == 0).at, {x[onCutter_], 0})[0];
+      goOn(i, way);
+    }
     isDoubtful |= isCorner || (isInPole && cutter.GetKind() == VekCuttingSurface::Cone) ||
                   (!isFlat && isStill);  // there an angle is no length
     if (!isStill || (isCorner && length > kLeastSine * area)) {

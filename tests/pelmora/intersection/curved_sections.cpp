@@ -336,6 +336,31 @@ TEST(CurvedSections, TouchASheetOnBothSidesOfACrease) {
   }
 }
 
+// A slanting disc that was turned around its middle cuts a ball there, in the pole of both. No line runs back beside
+// it.
+TEST(CurvedSections, PassThePolesOfBothInOnePlace) {
+  const TestModel m;
+  constexpr double kBall = 5, kDisc = 4;
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis({0, 0, kBall}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), kBall,
+                                                   0, Vek2PI, -VekPIBY2, VekPIBY2);
+  for (const double slant : {0.8, 1.2}) {
+    SCOPED_TRACE(slant);
+    const VekMathVector x(std::cos(slant), 0, -std::sin(slant)), y(0, 1, 0);
+    VekMathSetOfPoints poles(3);
+    for (int i = 0; i < 3; ++i) poles[i] = VekMathPoint() + 0.5 * i * kDisc * x;
+    VekCurve* const line = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, poles, nullptr);
+    VekSurface* const disc = m.factory->CreateRevolutionSurface(line, line->GetLimits(),
+                                                                VekMathAxis(VekMathPoint(), x, y, x ^ y), 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, disc, ball, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    const double radius = kBall * std::sin(slant);
+    EXPECT_NEAR(length, 4 * radius * std::asin(kDisc / (2 * radius)), 1e-4);
+  }
+}
+
 // The floor of a tray is turned from a line. A pipe lies on it from wall to wall, and comes there at a small angle.
 TEST(CurvedSections, TouchTheFloorOfATrayUpToItsWall) {
   const TestModel m;
