@@ -319,13 +319,17 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
       const bool isClear = length > kLeastSine * area;
       if (!isClear && !isBesideCrossing(i)) return nullptr;
       if (!isClear && !(length > kLeastBesideCrossing * area)) {
-        if (!TurnToBranch(x, way)) return nullptr;
+        constexpr double kInside = 1e-6;  // of the way: where a contact ends, another patch may begin
+        double beside[4];
+        for (int k = 0; k < 4; ++k) beside[k] = x[k] + (i == 0 ? kInside : -kInside) * way[k];
+        isDoubtful |= !TurnToBranch(x, way) && !TurnToBranch(beside, way);
         track->AddPointWithVector(x, way);
         continue;
       }
-      // Judged in space, as the units of the parameters may differ by far.
-      const double forth = isCorner ? g[0] * way[onSurface_ + 1] - g[1] * way[onSurface_]
-                                    : along * (d[0] * way[onSurface_] + d[1] * way[onSurface_ + 1]);
+      // Judged by lengths, as the units of the parameters may differ by far. Beside a fold, the way in space turns
+      // back.
+      const double squares[2] = {isCorner ? 1 : d[0] * d[0], isCorner ? 1 : d[1] * d[1]};
+      const double forth = g[0] * way[onSurface_ + 1] * squares[1] - g[1] * way[onSurface_] * squares[0];
       const double sense = forth < 0 ? -1 : 1;
       way[onSurface_] = -sense * g[1] / length, way[onSurface_ + 1] = sense * g[0] / length;
       VekCutterMap::Motion motion{at, along * (sense / length), {}};
