@@ -48,21 +48,23 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   }
   FindContacts(section.GetDips(), section.GetBays());
   if (heights_.ReachesTip()) LeaveOutOtherHalf();
-  std::vector<std::pair<Place, size_t>> cuts;
   const auto isHalf = [&](const Place& x) {
     return heights_.IsOnBorder(x) || std::ranges::binary_search(creases_[0], x[0]) ||
            std::ranges::binary_search(creases_[1], x[1]);
   };
-  for (const Place& saddle : saddles_) cuts.emplace_back(saddle, isHalf(saddle) ? 2 : 3);
-  for (const Line& line : lines_) {
-    if (line.kind != Contact || line.isClosed) continue;
-    for (const Place& end : {line.places.front(), line.places.back()})
-      if (cutsBorders)
-        cuts.emplace_back(end, 2);
-      else  // the older rule keeps lines whole that a contact meets
-        std::erase_if(cuts, [&](const auto& cut) { return heights_.GetLength(cut.first, end) <= resolution_; });
-  }
-  CutChains(cuts);
+  std::vector<Place> ends;  // of contacts
+  for (const Line& line : lines_)
+    if (line.kind == Contact && !line.isClosed) ends.insert(ends.end(), {line.places.front(), line.places.back()});
+  if (!cutsBorders)  // the older rule keeps lines whole that a contact meets
+    std::erase_if(saddles_, [&](const Place& x) {
+      return std::ranges::any_of(ends, [&](const Place& end) { return heights_.GetLength(x, end) <= resolution_; });
+    });
+  std::ranges::sort(ends);
+  std::vector<Node> nodes;
+  for (const Place& x : saddles_) nodes.push_back({x, std::ranges::equal_range(ends, x).size(), isHalf(x) ? 2u : 3u});
+  for (const Place& x : ends)
+    if (cutsBorders && std::ranges::count(saddles_, x) == 0) nodes.push_back({x, 1, 2});
+  CutChains(nodes);
   const auto isPlace = [&](const std::vector<Place>& line) {  // as a whole
     const VekMathPoint start = heights_.EvalPoint(line[0]);
     for (size_t i = 1; i < line.size(); ++i)  // on a seam it may come back to the same one
@@ -433,10 +435,9 @@ struct VekSectionBySigns::Cut {
   auto operator<=>(const Cut&) const = default;
 };
 
-std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
-    const std::vector<std::pair<Place, size_t>>& places) const {
+std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(const std::vector<Node>& nodes) const {
   std::map<std::array<int, 2>, std::vector<std::array<size_t, 2>>> pieces;  // of chains, by the patches around them
-  for (size_t i = 0; i < chains_.size() && !places.empty(); ++i)
+  for (size_t i = 0; i < chains_.size() && !nodes.empty(); ++i)
     for (size_t k = 0; k + 1 < chains_[i].places.size(); ++k) {
       const Place &a = chains_[i].places[k], &b = chains_[i].places[k + 1];
       constexpr double kNear = 0.25;  // pieces
@@ -445,8 +446,8 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
           pieces[{u, v}].push_back({i, k});
     }
   std::vector<Cut> cuts;
-  for (const auto& [place, least] : places) {
-    const Place& x = place;
+  for (const Node& node : nodes) {
+    const Place& x = node.x;
     const VekMathPoint p = heights_.EvalPoint(x);
     const auto isLevel = [&](const Place& foot) {  // on the way there
       const double most = 2 * heights_.GetHair();
@@ -458,7 +459,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       return (heights_.IsOnBorder(x) && (!hasBays_ || heights_.IsOnBorder(foot)) && !endsHere) ||
              heights_.GetLength(x, foot) <= kBeside * resolution_;
     };
-    size_t ends = 0;
+    size_t ends = node.ends;
     std::vector<Cut> here;
     const std::array<size_t, 2>* last = nullptr;
     bool isAway = true, isPast = false;  // since the last cut; the end of the last piece
@@ -491,10 +492,10 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
       };
       const bool isEnd = !chains_[piece[0]].isClosed && (isAtEnd(line.front()) || isAtEnd(line.back()));
       const bool endsHere = !chains_[piece[0]].isClosed && (isHere(line.front()) || isHere(line.back()));
-      if (isNearest && !isEnd && isLevel(foot) && (least > 2 || isBeside(foot, endsHere)))
+      if (isNearest && !isEnd && isLevel(foot) && (node.least > 2 || isBeside(foot, endsHere)))
         here.push_back({piece[0], i, share, heights_.GetLength(x, foot), x, foot}), isAway = false;
     }
-    if (ends + 2 * here.size() >= least) cuts.insert(cuts.end(), here.begin(), here.end());
+    if (ends + 2 * here.size() >= node.least) cuts.insert(cuts.end(), here.begin(), here.end());
   }
   std::sort(cuts.begin(), cuts.end());
   // From along a level line several of them may see the same place: the nearest one is there.
@@ -509,8 +510,8 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(
 }
 
 // Cuts lines at places that they pass, if at least as many ends meet there then.
-void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& places) {
-  const std::vector<Cut> cuts = FindCuts(places);
+void VekSectionBySigns::CutChains(const std::vector<Node>& nodes) {
+  const std::vector<Cut> cuts = FindCuts(nodes);
   for (size_t k = 0; k < cuts.size();) {
     const size_t rank = cuts[k].chain;
     const std::vector<Place> line = std::move(chains_[rank].places);

@@ -61,8 +61,12 @@ class VekSectionBySigns {
   std::optional<Place> FindSaddle(const Shape& shape, const double* b, const double* lengths, bool isLeast) const;
   Place MeasurePatch(int i, int j) const;
   struct Cut;  // of a line
-  std::vector<Cut> FindCuts(const std::vector<std::pair<Place, size_t>>& places) const;
-  void CutChains(const std::vector<std::pair<Place, size_t>>& places);
+  struct Node {  // at which lines may have to end
+    Place x;
+    size_t ends, least;  // of contacts; of all lines that meet there, if any does
+  };
+  std::vector<Cut> FindCuts(const std::vector<Node>& nodes) const;
+  void CutChains(const std::vector<Node>& nodes);
   bool IsInSpot(const std::vector<Place>& places) const;
   bool IsClearFarther(const std::vector<Place>& places) const;
 
@@ -88,6 +92,7 @@ class VekSectionBySigns {
   bool IsOnChain(const Known& known, const Place& x) const;
   bool IsKnown(const Known& known, const Place& x) const;  // from the other side of a seam, too
   void EndAtOthers(const Known& known, size_t start, std::vector<Place>& places);
+  void EndContactsAtCrossings(const Known& known);
   void CleanTouches();
   double GetWayToGround(const Place& x, Place* foot = nullptr, Place* corner = nullptr) const;
   double GetSize() const {  // of the whole surface

@@ -589,6 +589,45 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips, const std::
       if (line.kind == Contact) known.contacts.Add(line.places);
   for (const Chain& chain : chains_) known.chains.Add(chain.places);
   for (const Cell& cell : valleys_) FindContact(cell, known);
+  EndContactsAtCrossings(known);
+}
+
+// A contact that leads to where lines cross ends there: between them the surface parts from the plane slowly.
+void VekSectionBySigns::EndContactsAtCrossings(const Known& known) {
+  VekPlacesInSpace crossings;
+  for (const Place& x : saddles_) crossings.Add(heights_.EvalPoint(x));
+  const auto isPassed = [&](const Place& x) {  // by a line
+    return known.chains.HasNear(x, [&](const KnownLine& chain) {
+      const Foot foot = FindFoot(heights_, chain, x);
+      const bool isEnd = foot.IsStart() || foot.IsEnd(chain.places.size());
+      return (!isEnd || chain.places.front() == chain.places.back()) &&
+             heights_.KeepsWithin(heights_.GetHair(), x, foot.x);
+    });
+  };
+  for (Line& line : lines_)
+    for (int end = 0; end < 2 && line.kind == Contact && !line.isClosed; ++end) {
+      constexpr double kMostOfIt = 0.25;
+      std::vector<Place>& places = line.places;
+      double least = kMostOfIt * heights_.GetLength(places.front(), places.back());
+      std::optional<Place> crossing;
+      crossings.VisitNear(heights_.EvalPoint(places.back()), least, [&](size_t i) {
+        const Place& x = saddles_[i];
+        const double away = heights_.GetLength(places.back(), x);
+        if (away <= least && heights_.KeepsWithin(heights_.GetTyped(), places.back(), x) &&
+            FindFoot(heights_, KnownLine{places}.Locate(heights_), x).distance <= heights_.GetNarrow() && isPassed(x))
+          crossing = x, least = away;
+      });
+      const auto isPast = [&](const Place& x, const Place& before) {
+        const VekMathPoint at = heights_.EvalPoint(x);
+        return (heights_.EvalPoint(*crossing) - at) * (at - heights_.EvalPoint(before)) <= 0;
+      };
+      if (crossing) {
+        places.pop_back();
+        while (places.size() > 1 && isPast(places.back(), places[places.size() - 2])) places.pop_back();
+        places.push_back(*crossing);
+      }
+      std::reverse(places.begin(), places.end());
+    }
 }
 
 // Whether all around two places is level, as far as they are apart. Along a line that leads from one to the

@@ -138,9 +138,13 @@ bool VekValley::Begin(Place& x, const Place& near) {
                        : std::max(radius, std::min(near[0] / std::abs(step[0]), near[1] / std::abs(step[1])));
     };
     x = MoveAcross(x, steepStep, getMost(steepStep), &width_);
-    // A single place is lowest along the floor, too.
-    if (round + 1 < kRounds && heights_.GetSteps(x, steepStep, along, across))
-      x = MoveAcross(x, across, getMost(across));
+    // A single place is lowest along the floor, too. Behind the end of that, the surface may pass the plane.
+    if (round + 1 < kRounds && heights_.GetSteps(x, steepStep, along, across)) {
+      const Place lowest = MoveAcross(x, across, getMost(across));
+      const bool isBehind = round == 0 && GetHeight(lowest) < -near_ &&
+                            (std::abs(lowest[0] - before[0]) > near[0] || std::abs(lowest[1] - before[1]) > near[1]);
+      if (!isBehind) x = lowest;
+    }
     x = heights_.GoOnBehindSeam(x, {}, 0);
     last = heights_.GetLength(before, x);
     if (last <= kStill * resolution_) break;

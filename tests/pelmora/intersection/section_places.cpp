@@ -297,6 +297,28 @@ TEST(SectionPlaces, LoopsBeginAndEndInTheirCrossing) {
   }
 }
 
+// A gutter whose walls open at both ends: the plane touches it in between, and crosses it in two lines from each end of
+// the contact on. Along that, one end can be seen from the other one.
+TEST(SectionPlaces, ContactsEndWhereLinesCross) {
+  const TestModel m;
+  constexpr double x[] = {-30, -20, 0, 20, 30}, y[] = {-10, 0, 10}, kSlope = 0.5;
+  for (const double high : {1e-3, 1e-2, 0.1}) {
+    SCOPED_TRACE(high);
+    VekMathGridOfPoints poles(5, 3);
+    for (int i = 0; i < 5; ++i)
+      for (int j = 0; j < 3; ++j)
+        poles(i, j) =
+            VekMathPoint(x[i], y[j], high * ((j == 1 ? -100 : 100) - kSlope * kSlope * (i % 4 == 0 ? 400 : 0)));
+    VekSurface* const gutter =
+        m.factory->CreateNurbsSurface(MakeKnots(2, {-30, -10, 10, 30}), MakeKnots(2, {-10, 10}), 0, poles, nullptr);
+    const Told told = Cut(m, gutter, VekMathPlane());
+    EXPECT_EQ(told.curves, 5);
+    EXPECT_EQ(told.points, 0);
+    EXPECT_LE(told.gap, 0.1);
+    EXPECT_NEAR(told.length, 20 + 4 * std::hypot(20, kSlope * 20), 1e-6);
+  }
+}
+
 // As files of other systems write them, control points have four decimals. Planes that lead along an axis, or touch,
 // mean the same lines as on the exact solids: each one is whole, wherever the patches meet.
 TEST(SectionPlaces, SolidsWithFewDecimalsAreCutAsExactOnes) {
