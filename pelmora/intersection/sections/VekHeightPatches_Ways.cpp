@@ -57,7 +57,11 @@ VekHeightPatches::Place VekHeightPatches::GoOn(const Place& x, const Place& way,
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
     const int i = FindPiece(d, x[k]), side = to[k] < i ? i : i + 1;
-    if (to[k] >= i && to[k] <= i + 1) continue;
+    constexpr double kRounding = 1e-10;  // in pieces: a way along a side keeps to it
+    if (const double inside = std::clamp<double>(to[k], i, i + 1); std::abs(to[k] - inside) <= kRounding) {
+      to[k] = inside;
+      continue;
+    }
     const Piece& piece = pieces_[d][static_cast<size_t>(i)];
     const double param = GoBehindSide(d, side == i ? piece.low : piece.high, GetParam(1 - d, x[1 - k]),
                                       (to[k] - side) * piece.GetSpeed(side - i));

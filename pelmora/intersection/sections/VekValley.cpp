@@ -57,7 +57,7 @@ Place VekValley::KeepInside(const Place& x, const Place& across) const {
   for (const size_t k : {0, 1}) {
     inside[k] = std::clamp(x[k], low_[k], high_[k]);
     const double away = std::abs(x[k] - inside[k]);
-    if (away <= kRounding) continue;
+    if (away == 0) continue;
     Place beyond = inside, before = inside;  // behind a crease the parameter may have another speed
     beyond[k] = x[k], before[k] = 2 * inside[k] - x[k];
     const double length = heights_.IsInside(beyond) ? heights_.GetLength(beyond, inside) : 1,
@@ -131,7 +131,12 @@ bool VekValley::Begin(Place& x, const Place& near) {
       const double sum = side_ * (rises[i] + rises[i + kDirections / 2]) * (i % (kDirections / 4) == 0 ? kUsual : 1);
       if (sum > steepest) steepest = sum, best = i;
     }
-    if (best < 0) return round > 0;  // in a corner
+    if (best < 0) {  // in a corner
+      if (round > 0 || near != Place{}) return round > 0;
+      // The floor may lead from there along one of both sides.
+      for (const size_t k : {0, 1}) x[k] = x[k] - low_[k] < high_[k] - x[k] ? low_[k] : high_[k];
+      break;
+    }
     const Place steepStep = VekHeightPatches::Turn(along, across, best * Vek2PI / kDirections);
     const auto getMost = [&](const Place& step) {
       return round > 0 ? std::max(radius, last)

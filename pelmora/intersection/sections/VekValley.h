@@ -44,7 +44,7 @@ class VekValley {
   enum End { Parted, Fork, Border, Closed, Lost };
   End GoOn(Place x, Place way, const Place& end, std::vector<Place>& places) const;  // up to a place at most
   bool IsInside(const Place& x) const {
-    return std::min({x[0] - low_[0], x[1] - low_[1], high_[0] - x[0], high_[1] - x[1]}) >= -kRounding;
+    return std::min({x[0] - low_[0], x[1] - low_[1], high_[0] - x[0], high_[1] - x[1]}) >= 0;
   }
   // To the least height across a way, within a distance.
   Place MoveAcross(const Place& x, const Place& across, double most, double* width = nullptr) const;
@@ -59,7 +59,6 @@ class VekValley {
   void MeasureAround(const Place& x, double radius, double* rises, bool isNarrow = false) const;
 
   static constexpr int kDirections = 48;
-  static constexpr double kRounding = 1e-10;  // in pieces: so far a way along a crease may leave it
   const VekHeightPatches& heights_;
   const double resolution_, near_;
   const std::function<bool(const Place&)> isOnGround_;

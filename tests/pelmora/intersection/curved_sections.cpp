@@ -423,6 +423,26 @@ TEST(CurvedSections, TouchBothEdgesOfAWall) {
   EXPECT_NEAR(round, 10 * VekPI, 1e-3);
 }
 
+// A hexagonal bar, typed with two decimals, fits into a pipe, and touches it along all its edges within the resolution.
+TEST(CurvedSections, TouchTheEdgesOfAHexagonalBar) {
+  const TestModel m;
+  constexpr double kLength = 15, kAcross = 45;
+  constexpr double kCorners[][2] = {{22.5, 12.99}, {0, 25.98},     {-22.5, 12.99}, {-22.5, -12.99},
+                                    {0, -25.98},   {22.5, -12.99}, {22.5, 12.99}};
+  const VekMathVector ways[][2] = {{{1, 0, 0}, {0, 1, 0}}, {{0.8, -0.6, 0}, {0.48, 0.64, -0.6}}};
+  for (const auto& [x, y] : ways) {
+    std::vector<VekMathPoint> corners;
+    for (const auto& [a, b] : kCorners) corners.push_back(VekMathPoint() + a * x + b * y);
+    const VekMathVector z = x ^ y;
+    VekSurface* const pipe =
+        m.factory->CreateCylinder(VekMathAxis({}, x, y, z), kAcross / std::sqrt(3), -kLength, 2 * kLength, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, MakeBent(m, corners, z, 0, kLength), pipe, VekSkillRunNow));
+    EXPECT_EQ(CountContacts(*op, pipe, kLength), 6);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  }
+}
+
 // A turned part, imported as it was or with four decimals, has a flat flange between two cones. A pipe lies on it, a
 // little off the middle.
 TEST(CurvedSections, TouchAFlangeUpToItsEdge) {
