@@ -400,11 +400,17 @@ void VekSectionLines::AddChord(const Trace& trace, const Cell& cell, const doubl
        chords_.back().places);
   const std::vector<Place>& places = chords_.back().places;
   if (!start.isEnd || !end.isEnd || places.empty()) return;
-  // All that is seen of what it cuts off may be a level side.
+  // All that is seen of what it cuts off may be level sides.
+  const size_t a = static_cast<size_t>(along), across = 1 - a;
   const Place& top = places[places.size() / 2];
-  const Place x{0.5 * top[0] + 0.25 * (start.x[0] + end.x[0]), 0.5 * top[1] + 0.25 * (start.x[1] + end.x[1])};
-  const double height = heights_.Eval(x);
-  for (const int part : {right, left}) Sample(part, x, height);
+  double sides[2] = {cell.low[across], cell.high[across]};
+  if (cell.across >= 0) sides[cell.IsBehindCrest(top) ? 0 : 1] = std::lerp(sides[0], sides[1], cell.GetCrest(top[a]));
+  for (const double side : sides) {
+    Place x = top;
+    x[across] = 0.5 * (top[across] + side);
+    const double height = heights_.Eval(x);
+    for (const int part : {right, left}) Sample(part, x, height);
+  }
 }
 
 // Adds what lies between two places of a line, for each value of a parameter.

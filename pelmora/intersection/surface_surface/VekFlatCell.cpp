@@ -32,7 +32,7 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
   if (std::fabs(flat.twist_ * flat.normal_) > kTyped * resolution) return std::nullopt;
   for (int i = 0; i < 4; ++i) {  // convex, and no side is a point
     const VekMathVector side = corners[(i + 1) % 4] - corners[i], next = corners[(i + 2) % 4] - corners[(i + 1) % 4];
-    if (!((side ^ next) * flat.normal_ > 0)) return std::nullopt;
+    if (!((side ^ next) * flat.normal_ > 0) || side.Norm() <= resolution) return std::nullopt;
   }
   constexpr double kFlat = 0.5, kRounding = 1e-3;  // in resolutions; poles inside may be typed, too
   constexpr double kPlaces[][2] = {{0.2913, 0.3719}, {0.5, 0}, {0, 0.5}, {0.7719, 0.5127}, {0.1283, 0.9137}};

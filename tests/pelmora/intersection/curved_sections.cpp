@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -440,6 +441,46 @@ TEST(CurvedSections, TouchTheEdgesOfAHexagonalBar) {
         VekCreateIntersection(m.factory, m.newest, MakeBent(m, corners, z, 0, kLength), pipe, VekSkillRunNow));
     EXPECT_EQ(CountContacts(*op, pipe, kLength), 6);
     EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  }
+}
+
+// One side of a patch is a point, and its other corners lie 40 and 60 away. A pipe lies along the longer side, from
+// which the patch rises into it. Where it is flat instead, planes cut it in straight lines.
+TEST(CurvedSections, OfThreeSidedPatchesAreWhole) {
+  const TestModel m;
+  const VekMathLine axis(VekMathPoint(3, 7, 1), VekMathVector(1, 2, 3));
+  for (int i = 0; i < 12; ++i) {
+    const VekMathTransformation turn(0.5 * i, axis);
+    const VekMathVector x = turn * VekMathVector(1, 0, 0), y = turn * VekMathVector(0, 1, 0), z = x ^ y;
+    const VekMathPoint o = turn * VekMathPoint();
+    const auto make = [&](int degree, double height) {
+      VekMathGridOfPoints poles(degree + 1, degree + 1);
+      for (int u = 0; u <= degree; ++u)
+        for (int v = 0; v <= degree; ++v) {
+          const double s = 1. * u / degree, t = 1. * v / degree;
+          const bool isInside = u > 0 && u < degree && v > 0 && v < degree;
+          poles(u, v) = o + 40 * s * (1 - t) * x + 60 * s * t * y + (isInside ? height : 0) * z;
+        }
+      const VekKnotVector knots = MakeKnots(degree, {0, 10});
+      return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+    };
+    const auto measure = [&](VekSurface* patch, VekSurface* other) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, patch, other, VekSkillRunNow));
+      std::vector<double> lengths;
+      while (op->NextCurve())
+        lengths.push_back(
+            std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength());
+      std::ranges::sort(lengths);
+      return lengths;
+    };
+    const std::vector<double> flat = measure(make(1, 0), m.factory->CreatePlane(VekMathPlane(o + 20 * x, y, z)));
+    ASSERT_EQ(flat.size(), 1u);
+    EXPECT_NEAR(flat[0], 30, 1e-6);
+    const std::vector<double> bulging =
+        measure(make(2, 5), m.factory->CreateCylinder(VekMathAxis(o + 5 * z, z, x, y), 5, -100, 100, 0, Vek2PI));
+    ASSERT_EQ(bulging.size(), 2u);
+    EXPECT_NEAR(bulging[0], 60, 1e-6);
   }
 }
 
