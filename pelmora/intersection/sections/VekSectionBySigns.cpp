@@ -184,8 +184,10 @@ VekSectionBySigns::Place VekSectionBySigns::MeasurePatch(int i, int j) const {
 // Where two lines cross in a cell, or miss each other by a hair. `isLeast`: more of them may do so.
 std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shape& shape, const double* b,
                                                                       const double* lengths, bool isLeast) const {
-  const auto least = [](const double* bounds) {  // of the absolute value
-    return bounds[0] > 0 ? bounds[0] : bounds[1] < 0 ? -bounds[1] : 0;
+  const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
+  const auto least = [&](const double* bounds) {  // of the absolute value, but for rounding
+    const double value = std::max(bounds[0], -bounds[1]);
+    return value > p * q * noise_ ? value : 0;
   };
   const double mixed = least(shape.bend[2]);
   const bool isSaddle = shape.bend[0][0] * shape.bend[1][1] < 0 || shape.bend[0][1] * shape.bend[1][0] < 0
@@ -194,7 +196,6 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
   const bool isTop = least(shape.bend[0]) * least(shape.bend[1]) > shape.GetMostBend(2) * shape.GetMostBend(2);
   if (!isSaddle && (!isLeast || isTop)) return std::nullopt;
   // The place where the distance stands still, by steps from the middle.
-  const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
   double s[2] = {0.5, 0.5}, value = 0;
   bool isCrest = false;  // level all along: no line crosses another one there
   const int steps = isSaddle ? 8 : 40;

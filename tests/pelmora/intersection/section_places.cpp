@@ -688,7 +688,8 @@ TEST(SectionPlaces, FloorsAreSharedUpToAFoldedBorder) {
 }
 
 // A crest keeps within the resolution of the plane as far as it is wide, up to a border. So does a barrel on both sides
-// of its seam, which leads around it like the stripe of a pole.
+// of its seam, which leads around it like the stripe of a pole, and a floor that rises with the fourth power of the
+// distance.
 TEST(SectionPlaces, WideContactsAreOnePlace) {
   const TestModel m;
   constexpr double kRise[] = {6, 2, 0.5, 0, 0, 0, 0, 0}, kHeight = 0.004, kOff = 8e-4;
@@ -704,6 +705,16 @@ TEST(SectionPlaces, WideContactsAreOnePlace) {
   };
   VekSurface* const striped = MakeSplineSurface(m.factory, barrel, 60, 20, 60, 24);
   EXPECT_EQ(Cut(m, striped, VekMathPlane(VekMathPoint(10, 0, 0), VekMathVector(1, 0, 0))).points, 1);
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation move(turn, VekMathLine(VekMathPoint(3, 7, 1), VekMathVector(1, 2, 3)));
+    VekMathGridOfPoints corners(5, 5);
+    for (int i = 0; i < 5; ++i)
+      for (int j = 0; j < 5; ++j)
+        corners(i, j) = move * VekMathPoint(5 * i - 10, 5 * j - 10, (i + j) % 2 ? 0 : i % 2 ? -2 : 2);
+    VekSurface* const floor =
+        m.factory->CreateNurbsSurface(MakeKnots(4, {0, 20}), MakeKnots(4, {0, 20}), 0, corners, nullptr);
+    EXPECT_EQ(Cut(m, floor, VekMathPlane(move * VekMathPoint(), move * VekMathVector(0, 0, 1))).points, 1) << turn;
+  }
 }
 
 // A floor between two ramps lies in the plane, also beyond a bump that is lower than the resolution.
