@@ -204,8 +204,8 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   const Place middle = VekLerp(from, to, 0.5);
   const bool isBorder = stretch.line == 0 || stretch.line == end_[f];
   if (!isBorder && IsInSpot({from, middle, to})) return;
-  if (heights_.GetLengthOfSide(from, to) <= resolution_) {  // a pole
-    if (stretch.low == 0 && stretch.high == end_[a]) lines_.push_back({Touch, false, {from}});
+  if (heights_.GetLengthOfSide(from, to) <= resolution_) {  // a pole, or across an edge that is rounded by a hair
+    if ((stretch.low == 0 && stretch.high == end_[a]) || OnlyTouches(from)) lines_.push_back({Touch, false, {from}});
     return;
   }
   const auto isSeam = [&](double low, double high) {  // told from the other side

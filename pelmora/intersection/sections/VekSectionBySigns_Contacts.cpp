@@ -406,7 +406,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   if (cell.isRest && std::ranges::any_of(lines_, isSame)) return;
   known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
-  const bool isSlow = !isCut && (isFromTouch ? !isAcross : meetsLine && heights_.IsExact());
+  const bool isSlow = !isCut && (isFromTouch ? !isAcross || !contact.isWhole : meetsLine && heights_.IsExact());
   if ((!contact.isLine && hasPassed()) || isSlow) return;
   for (int end = 0; end < 2 && contact.isLine && !contact.isClosed; ++end) {
     GoOnAlongSide(known, contact.places);

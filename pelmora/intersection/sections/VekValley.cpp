@@ -440,5 +440,6 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     std::reverse(places.begin(), places.end());
   }
   valley.isLine = true, valley.places = std::move(places);
+  valley.isWhole = valley.isClosed || (ends[0] == Border && ends[1] == Border);
   return valley;
 }

@@ -35,6 +35,7 @@ class VekValley {
     bool isLine = false, isClosed = false;
     std::vector<Place> places;  // one, or along the line
     std::vector<Place> floor;   // as far as it was followed
+    bool isWhole = false;       // it keeps near the plane up to both borders
   };
   Contact Follow(const Place& start) const;
 

@@ -782,6 +782,19 @@ TEST(CurvedSections, TouchWhatWasTypedInOneCircle) {
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
     EXPECT_NEAR(length, Vek2PI * c.radius, 1e-3);
   }
+  // The end of a pipe whose weights have three decimals is round within the resolution. It stands in a funnel.
+  auto* const pipe = static_cast<VekNurbsSurface*>(MakePipe(m, {}, 0, 30, 4));
+  VekNurbsBiparData data = pipe->GetDefinition();
+  for (double& weight : data.weights) weight = 1e-3 * std::round(1e3 * weight);
+  pipe->SetDefinition(data);
+  VekSurface* const funnel =
+      m.factory->CreateCone(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 30, VekPI / 4, 0, Vek2PI, -20, 100);
+  const std::unique_ptr<VekIntersectionSurSur> end(
+      VekCreateIntersection(m.factory, m.newest, pipe, funnel, VekSkillRunNow));
+  double round = 0;
+  while (end->NextCurve())
+    round += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(end->GetEdgeCurve()))->GetLength();
+  EXPECT_NEAR(round, 60 * VekPI, 0.01);
 }
 
 // An O-ring lies in its groove a little aside. Converted to a free form, the groove has rounded edges, far smaller than
