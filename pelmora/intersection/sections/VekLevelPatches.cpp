@@ -318,8 +318,9 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
     const auto isThere = [&](double height) { return low <= height && height <= high; };
     return static_cast<double>(std::ranges::count_if(near, isThere)) / (last - first + 1);
   };
-  const bool leaves = first > 0 || last < kSteps || low > 0 || high < n_[1 - fixed],
-             isEven = leaves && getShare(usual - slack, usual + slack) <= kMostOfIt;
+  const bool isWhole = first == 0 && last == kSteps && low == 0 && high == n_[1 - fixed] &&
+                       GetLength(1 - fixed, line, 0) > heights_.GetNarrow(),
+             isEven = !isWhole && getShare(usual - slack, usual + slack) <= kMostOfIt;
   if (isEven && near.back() > kClose * resolution_) {
     if (first > 0 && last < kSteps)  // else it may begin level, in a corner
       touches_.push_back({fixed, heights_.GetParam(fixed, line), heights_.GetParam(1 - fixed, low),

@@ -79,8 +79,8 @@ void Line::ExtendOverSurface(double end, Nodes& nodes) const {
   while (std::fabs(step) > shortest && nodes.back().param != end) {
     const VekCurveNode& last = nodes.back();
     double next = end;
-    for (const double stop : stops)
-      if ((stop - last.param) * (next - stop) > 0) next = stop;
+    for (const double stop : stops)  // the first place may miss one by rounding
+      if ((stop - last.param) * (next - stop) > 0 && 2 * std::fabs(stop - last.param) > shortest) next = stop;
     const double left = next - last.param, way = left / std::max(1., std::round(left / step));  // which leaves no crumb
     double guess[4];
     for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * (last.first[d] + 0.5 * way * last.second[d]);
