@@ -272,10 +272,10 @@ class ArcMaker {
 
   using Place = std::array<double, 4>;
 
-  // Arcs through places, without curvature there. False when two neighbours are one.
+  // Arcs through places, which bend there as their neighbours tell. False when two of these are one.
   bool Chain(const std::vector<Place>& places, Sets& sets) const {
     const size_t n = places.size();
-    std::vector<Place> ways(n + 1);  // of unit length, from each place to the next one
+    std::vector<Place> ways(n), along(n), bends(n);  // the ways are of unit length and lead to each place
     std::vector<double> params{0};
     for (size_t i = 1; i < n; ++i) {
       for (size_t k = 0; k < 4; ++k) ways[i][k] = places[i][k] - places[i - 1][k];
@@ -284,14 +284,22 @@ class ArcMaker {
       for (double& part : ways[i]) part /= length;
       params.push_back(params.back() + length);
     }
-    ways[0] = ways[1], ways[n] = ways[n - 1];
+    for (size_t i = 1; i + 1 < n; ++i) {
+      const double whole = params[i + 1] - params[i - 1], share = (params[i] - params[i - 1]) / whole;
+      for (size_t k = 0; k < 4; ++k) {
+        along[i][k] = std::lerp(ways[i][k], ways[i + 1][k], share);
+        bends[i][k] = 2 * (ways[i + 1][k] - ways[i][k]) / whole;
+      }
+    }
+    bends[0] = bends[1], bends[n - 1] = bends[n - 2];
+    for (size_t k = 0; k < 4; ++k) {
+      along[0][k] = ways[1][k] - 0.5 * (params[1] - params[0]) * bends[0][k];
+      along[n - 1][k] = ways[n - 1][k] + 0.5 * (params[n - 1] - params[n - 2]) * bends[n - 1][k];
+    }
     for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, static_cast<int>(n));
     for (size_t i = 0; i < n; ++i) {
-      constexpr double kNoBend[4] = {};
-      Place along;
-      for (size_t k = 0; k < 4; ++k) along[k] = 0.5 * (ways[i][k] + ways[i + 1][k]);
       sets[0]->AddPoint(&params[i]), sets[1]->AddPoint(places[i].data());
-      sets[2]->AddPoint(along.data()), sets[3]->AddPoint(kNoBend);
+      sets[2]->AddPoint(along[i].data()), sets[3]->AddPoint(bends[i].data());
     }
     return true;
   }
@@ -302,8 +310,10 @@ class ArcMaker {
     for (int i = 1; i < kSamples; ++i) {
       double x[4];
       for (int k = 0; k < 4; ++k)
-        x[k] = VekMathEvalHermiteQuintic((*sets[1])[end - 1][k], length * (*sets[2])[end - 1][k], 0, (*sets[1])[end][k],
-                                         length * (*sets[2])[end][k], 0, static_cast<double>(i) / kSamples);
+        x[k] = VekMathEvalHermiteQuintic((*sets[1])[end - 1][k], length * (*sets[2])[end - 1][k],
+                                         length * length * (*sets[3])[end - 1][k], (*sets[1])[end][k],
+                                         length * (*sets[2])[end][k], length * length * (*sets[3])[end][k],
+                                         static_cast<double>(i) / kSamples);
       if (pair_.ComputeGap(x) > kRough * pair_.resolution) return false;
     }
     return true;
