@@ -322,7 +322,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
         constexpr double kInside = 1e-6;  // of the way: where a contact ends, another patch may begin
         double beside[4];
         for (int k = 0; k < 4; ++k) beside[k] = x[k] + (i == 0 ? kInside : -kInside) * way[k];
-        isDoubtful |= !TurnToBranch(x, way) && !TurnToBranch(beside, way);
+        if (!TurnToBranch(x, way) && !TurnToBranch(beside, way)) return nullptr;
         track->AddPointWithVector(x, way);
         continue;
       }
