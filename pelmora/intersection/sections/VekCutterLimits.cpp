@@ -112,7 +112,8 @@ std::optional<double> VekCutterLimits::FindBetweenSeams(const Stop& a, const Sto
   double shares[2];
   for (const size_t k : {0, 1}) {
     if (!isSeam_[k] || from.low[k] == to.low[k]) return std::nullopt;
-    shares[k] = (std::max(from.low[k], to.low[k]) - a.on[k]) / (b.on[k] - a.on[k]);
+    // One of them may begin on the seam up to rounding.
+    shares[k] = std::clamp((std::max(from.low[k], to.low[k]) - a.on[k]) / (b.on[k] - a.on[k]), 0., 1.);
   }
   if (std::abs(shares[0] - shares[1]) * a.point.DistanceTo(b.point) <= pair_.resolution) return std::nullopt;
   return 0.5 * (shares[0] + shares[1]);

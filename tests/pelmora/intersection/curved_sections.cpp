@@ -673,6 +673,32 @@ TEST(CurvedSections, PassBothSeamsOfARingWithinAShortWay) {
   }
 }
 
+// A line runs along one seam of a ring to where both meet, in the corner of a sheet. Rounding tells on which side of
+// the seams it lies.
+TEST(CurvedSections, EndWhereBothSeamsOfARingMeet) {
+  const TestModel m;
+  constexpr double kMajor = 57, kMinor = 38;
+  for (int k = 205; k < 220; ++k) {
+    SCOPED_TRACE(k);
+    const VekMathTransformation turn(0.1 * k, VekMathLine({}, VekMathVector(1, 2, 3)));
+    const VekMathPoint o = turn * VekMathPoint(150, 0, -95);
+    const VekMathVector x = turn * VekMathVector(0, 0, 1), y = turn * VekMathVector(0, 1, 0);
+    VekMathGridOfPoints poles(3, 3);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) poles(i, j) = o + (kMajor + kMinor - 50 * i) * x + 30 * j * y;
+    const VekKnotVector knots = MakeKnots(2, {0, 10});
+    VekSurface *const sheet = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr),
+                      *const ring =
+                          m.factory->CreateTorus(VekMathAxis(o, x, y ^ x, y), kMajor, 0, Vek2PI, kMinor, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ring, sheet, VekSkillRunNow));
+    ASSERT_TRUE(op->NextCurve());
+    EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength(),
+                VekPI * kMinor, 1e-3);
+    EXPECT_FALSE(op->NextCurve());
+  }
+}
+
 // An approximation sways by a small part of the resolution, and what was typed by a tenth of it. What lies in it or on
 // it touches it as it touches the exact surface: once, and in one line as long as both.
 TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
