@@ -210,41 +210,46 @@ double Eval(const double* b, int n, double s) {
 
 namespace {
 
-// The loops below over degrees known when compiling: curves are cubic or quintic, and their equations are solved most.
-// Fixed<0> stands for any degree.
+// The loops below over degrees known when compiling: hardly any polynomial has a higher one. Fixed<0> stands for those.
 template <int N>
 struct Fixed {
   static constexpr int kDegree = N;
   static constexpr int Get(int n) { return N > 0 ? N : n; }
 };
 
-template <class Loop>
+template <int N = 8, class Loop>
 auto RunFixed(int n, const Loop& loop) {
-  if (n == 1) return loop(Fixed<1>());
-  if (n == 2) return loop(Fixed<2>());
-  if (n == 3) return loop(Fixed<3>());
-  return n == 5 ? loop(Fixed<5>()) : loop(Fixed<0>());
+  if constexpr (N == 0)
+    return loop(Fixed<0>());
+  else
+    return n == N ? loop(Fixed<N>()) : RunFixed<N - 1>(n, loop);
 }
 
 template <int N>
 void SharesOf(int n, double s, double* shares) {
   n = Fixed<N>::Get(n);
   double low = 1, high = 1;
+#pragma GCC unroll 9
   for (int i = 0; i <= n; ++i, low *= s) shares[i] = kBinomial.c[n][i] * low;
+#pragma GCC unroll 9
   for (int i = n; i >= 0; --i, high *= 1 - s) shares[i] *= high;
 }
 
 typedef double Pair __attribute__((vector_size(16), aligned(8), may_alias));  // two doubles at once
 
+// The first M + 1 sums, which stay in registers.
 template <int M>
-void SumRowsOf(const double* b, int n, int step, int m, const double* shares, double* sums) {
-  m = Fixed<M>::Get(m);
-  for (int k = 0; k <= m; ++k) sums[k] = 0;
+void SumColumns(const double* b, int n, int step, const double* shares, double* sums) {
+  Pair pairs[M / 2 + 1] = {};
+  double last = 0;
   for (int i = 0; i <= n; ++i, b += step) {
-    int k = 0;
-    for (; k < m; k += 2) reinterpret_cast<Pair&>(sums[k]) += shares[i] * reinterpret_cast<const Pair&>(b[k]);
-    if (k == m) sums[k] += shares[i] * b[k];
+#pragma GCC unroll 4
+    for (int k = 0; k < M; k += 2) pairs[k / 2] += shares[i] * reinterpret_cast<const Pair&>(b[k]);
+    if (M % 2 == 0) last += shares[i] * b[M];
   }
+#pragma GCC unroll 4
+  for (int k = 0; k < M; k += 2) reinterpret_cast<Pair&>(sums[k]) = pairs[k / 2];
+  if (M % 2 == 0) sums[M] = last;
 }
 
 }  // namespace
@@ -254,17 +259,15 @@ void GetShares(int n, double s, double* shares) {
 }
 
 void SumRows(const double* b, int n, int step, int m, const double* shares, double* sums) {
-  RunFixed(m, [&](auto fixed) { SumRowsOf<fixed.kDegree>(b, n, step, m, shares, sums); });
+  for (; m > 8; m -= 8, b += 8, sums += 8) SumColumns<7>(b, n, step, shares, sums);
+  RunFixed(m, [&](auto fixed) { SumColumns<fixed.kDegree>(b, n, step, shares, sums); });
 }
 
 double SumPatch(const double* b, const int degree[2], const double* u, const double* v) {
-  return RunFixed(degree[1], [&](auto fixed) {
-    const int m = fixed.Get(degree[1]);
-    double line[fixed.kDegree > 0 ? fixed.kDegree + 1 : kMostCoefficients], sum = 0;
-    SumRowsOf<fixed.kDegree>(b, degree[0], m + 1, m, u, line);
-    for (int k = 0; k <= m; ++k) sum += v[k] * line[k];
-    return sum;
-  });
+  double line[kMostCoefficients], sum = 0;
+  SumRows(b, degree[0], degree[1] + 1, degree[1], u, line);
+  for (int k = 0; k <= degree[1]; ++k) sum += v[k] * line[k];
+  return sum;
 }
 
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope) {
