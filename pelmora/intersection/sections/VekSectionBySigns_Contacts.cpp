@@ -295,15 +295,19 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
              std::abs(foot[1] - x[1]) <= cells * (high[1] - low[1]) && !IsCreaseBetween(x, foot);
     };
   };
+  const auto isWithin = [&](double distance) {
+    return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
+  };
+  const auto isCrossed = [&] { return known.crossed.HasNear(x, isWithin(heights_.GetNarrow())); };
   const auto isThere = [&](const Stretch& stretch) {
     const size_t f = static_cast<size_t>(stretch.fixed);
     return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
            stretch.low <= high[1 - f];
   };
-  const bool isOnLine = !isHidden && (low[0] == high[0] || low[1] == high[1]);
+  const bool isOnLine = low[0] == high[0] || low[1] == high[1];
   if (IsOnGround(low) || IsOnGround(high) || IsOnGround({low[0], high[1]}) || IsOnGround({high[0], low[1]}) ||
       std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
-      known.chains.HasNear(x, passesWithin(0.49)) || (isOnLine && IsKnown(known, x)))
+      known.chains.HasNear(x, passesWithin(0.49)) || (isOnLine && (IsKnown(known, x) || isCrossed())))
     return;
   VekValley valley(
       heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_,
@@ -315,13 +319,10 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return;
   }
   if (!hasFloor || IsKnown(known, x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
-  const auto isWithin = [&](double distance) {
-    return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
-  };
   if (cell.isRest && known.chains.HasNear(x, isWithin(valley.GetReach()))) return;  // behind that it is another one
   // Where it has passed the plane there are lines around, unless they were hidden.
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
-  if (hasPassed() || known.crossed.HasNear(x, isWithin(heights_.GetNarrow()))) return;
+  if (hasPassed() || isCrossed()) return;
   VekValley::Contact contact = valley.Follow(x);
   // What was typed may have led away from the plane before.
   if (hasBays_ && contact.isLine && std::ranges::count(contact.places, x) == 0) {
