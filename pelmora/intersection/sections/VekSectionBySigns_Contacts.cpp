@@ -112,6 +112,7 @@ class LinesByPatch {
       for (int k = 1; k <= steps; ++k) add(heights_.GetBetween(a, b, static_cast<double>(k) / steps));
     }
   }
+  void Clear() { lines_.clear(), ranks_.clear(); }
   // Whether one of the lines through the patch of a place, or through the next ones, has a property.
   template <class Holds>
   bool HasNear(const Place& x, const Holds& holds) const {
@@ -135,10 +136,9 @@ class LinesByPatch {
 }  // namespace
 
 struct VekSectionBySigns::Known {
-  explicit Known(const VekHeightPatches& heights, bool hasChains = false)
-      : contacts(heights), chains(heights), crossed(heights), hasChains(hasChains) {}
+  explicit Known(const VekHeightPatches& heights) : contacts(heights), chains(heights), crossed(heights) {}
   LinesByPatch contacts, chains, crossed;  // the latter: floors between lines that cross, which are none
-  const bool hasChains;                    // else it isn't known yet which of them are shores
+  bool hasChains = false;                  // else it isn't known yet which of them are shores
 };
 
 bool VekSectionBySigns::IsCreaseBetween(const Place& x, const Place& other) const {
@@ -575,16 +575,16 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips, const std::
       valleys_.push_back({x, x});  // both borders tell a corner
   if (valleys_.empty() && bays.empty()) return;
   std::ranges::stable_sort(valleys_, std::greater(), &Cell::bend);
+  Known known(heights_);
   if (!bays.empty()) {
     const auto count = static_cast<long>(lines_.size());
-    Known typed(heights_);
-    for (const Place& x : dips) FindContact({x, x, HUGE_VAL}, typed);
-    for (const auto& [width, x] : bays) FindContact({x, x, HUGE_VAL}, typed);
+    for (const Place& x : dips) FindContact({x, x, HUGE_VAL}, known);
+    for (const auto& [width, x] : bays) FindContact({x, x, HUGE_VAL}, known);
     const auto isTouch = [](const Line& line) { return line.kind == Touch; };  // there may be a line beside it
     lines_.erase(std::remove_if(lines_.begin() + count, lines_.end(), isTouch), lines_.end());
     LeaveOutShores();
   }
-  Known known(heights_, true);
+  known.contacts.Clear(), known.hasChains = true;
   if (hasBays_)
     for (const Line& line : lines_)
       if (line.kind == Contact) known.contacts.Add(line.places);
