@@ -40,9 +40,9 @@ double Measure(const VekCuttingSurface& cutter, double unit, const VekMathPoint&
 }
 
 double Eval(const double* b, const int degree[2], double s, double t) {
-  double line[kMostNodes];
-  for (int i = 0; i <= degree[0]; ++i) line[i] = VekBernstein::Eval(b + i * (degree[1] + 1), degree[1], t);
-  return VekBernstein::Eval(line, degree[0], s);
+  double u[kMostNodes], v[kMostNodes];
+  VekBernstein::GetShares(degree[0], s, u), VekBernstein::GetShares(degree[1], t, v);
+  return VekBernstein::SumPatch(b, degree, u, v);
 }
 
 // The Bernstein coefficients of the polynomial with these values at the nodes (i, j).

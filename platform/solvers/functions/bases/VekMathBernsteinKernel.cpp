@@ -53,7 +53,7 @@ constexpr CentredTable kCentred;
 // Inverse collocation matrices, made at first use.
 struct Collocation {
   std::once_flag made;
-  std::vector<double> inverse;  // row k: coefficient k from the samples
+  std::vector<double> inverse;  // row i: what sample i adds to the coefficients
 };
 
 void Invert(int size, std::vector<long double>& a, std::vector<double>& inverse) {
@@ -78,7 +78,9 @@ void Invert(int size, std::vector<long double>& a, std::vector<double>& inverse)
       }
     }
   }
-  inverse.assign(b.begin(), b.end());
+  inverse.resize(b.size());
+  for (int k = 0; k < size; ++k)
+    for (int i = 0; i < size; ++i) inverse[i * size + k] = b[k * size + i];
 }
 
 const double* GetCollocation(int n, bool slopes) {
@@ -429,19 +431,15 @@ double LobattoPoint(int n, int i) {
 }
 
 void Interpolate(const double* values, const double* slopes, int n, double* b) {
-  const double* row = GetCollocation(n, slopes != nullptr);
   const int size = slopes ? 2 * n : n;
   // The mean is left out of the sums, so that a function that hardly varies keeps the digits of its variation.
-  const double mean = 0.5 * (values[0] + values[n - 1]);
-  for (int k = 0; k < size; ++k, row += size) {
-    double sum = 0.0;
-    for (int i = 0; i < n; ++i) sum += row[i] * (values[i] - mean);
-    if (slopes)
-      for (int i = 0; i < n; ++i) sum += row[n + i] * slopes[i];
-    b[k] = mean + sum;
-  }
-  b[0] = values[0];
-  b[size - 1] = values[n - 1];
+  const double first = values[0], last = values[n - 1], mean = 0.5 * (first + last);
+  double samples[kMostCoefficients];
+  for (int i = 0; i < n; ++i) samples[i] = values[i] - mean;
+  if (slopes) std::copy_n(slopes, n, samples + n);
+  SumRows(GetCollocation(n, slopes != nullptr), size - 1, size, size - 1, samples, b);
+  for (int k = 0; k < size; ++k) b[k] += mean;
+  b[0] = first, b[size - 1] = last;
 }
 
 int CountClearChanges(const double* b, int n, double band) {
