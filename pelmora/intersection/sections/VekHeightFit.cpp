@@ -399,8 +399,13 @@ void VekHeightFit::Interpolate(const VekSurface& surface, const VekCuttingSurfac
   for (const int d : {0, 1})
     for (int k = 0; k <= degree[d]; ++k)
       at[d][k] = GetParam(d == 0 ? u : v, VekBernstein::LobattoPoint(degree[d] + 1, k));
+  const VekSurParam low = surface.CreateParam(at[0][0], at[1][0]);  // the others lie in the same patch
   InterpolateGrid(
       degree,
-      [&](int i, int j) { return Measure(cutter, unit, surface.EvalPoint(surface.CreateParam(at[0][i], at[1][j]))); },
+      [&](int i, int j) {
+        double place[3];
+        surface.EvalJet(low.GetPatchU(), low.GetPatchV(), at[0][i], at[1][j], 0, place);
+        return Measure(cutter, unit, {place[0], place[1], place[2]});
+      },
       b);
 }
