@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "VekCrest.h"
 #include "VekGrowth.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
@@ -346,6 +347,11 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   } else if (away < 0 && (isLeast || (isClose && (bends(0) || bends(1)))) && !IsPassing(b)) {
     return addValley();
   } else if (away < 0) {
+    // Between two lines that run side by side, the distance stands still, but not beside the plane.
+    const auto hasCrest = [&](int d) {
+      return bends(d) && VekCrest(degree, b, d, shape.bend[d][1] < 0 ? 1 : -1).KeepsAbove(heights_.GetHair());
+    };
+    if (depth >= VekCrest::kFew && (hasCrest(0) || hasCrest(1))) return;
     if (isClose)
       if (const std::optional<Place> saddle = FindSaddle(shape, b, lengths, isLeast)) {
         const Place x{std::lerp(cell.low[0], cell.high[0], (*saddle)[0]),

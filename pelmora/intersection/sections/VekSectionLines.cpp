@@ -5,6 +5,7 @@
 #include <numeric>
 #include <tuple>
 
+#include "VekCrest.h"
 #include "VekGrowth.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
@@ -272,9 +273,8 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, const double* b, int
   // Around a tip, weights are so small that rounding hides the sides sooner.
   const bool isFlat =
       factor * largest <= heights_.GetHair() || largest <= trace.noise || depth == VekHeightPatches::kMostHalvings;
-  constexpr int kFew = 6;  // halvings: from there on, strips take many cells
   if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided) ||
-      (depth >= kFew && FindCrest(trace.degree, b, trace.noise, heights_.GetDip() / factor, cell))) {
+      (depth >= VekCrest::kFew && FindCrest(trace.degree, b, trace.noise, heights_.GetDip() / factor, cell))) {
     const auto sample = [&](int part, int i, int j) {
       if (IsSeen(part)) return;
       const Place x{i == 0 ? cell.low[0] : cell.high[0], j == 0 ? cell.low[1] : cell.high[1]};

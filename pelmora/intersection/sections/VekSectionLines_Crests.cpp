@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCrest.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekSectionLines.h"
 
@@ -11,7 +12,6 @@
 // larger than the strip is wide. Where no side of the cell meets the plane, it holds no line if the distance hardly
 // falls to the other side along such a way, and beside it. `shallow`: so far it may.
 bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noise, double shallow, Cell& cell) {
-  using VekBernstein::kMostCoefficients;
   const int row = degree[1] + 1, samples = degree[0] + degree[1] + 1;
   if (samples > VekBernstein::kMaxDegree) return false;
   const bool isEmpty = std::ranges::all_of(cell.sides, [](const Side* side) { return side->roots.empty(); });
@@ -27,36 +27,16 @@ bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noi
     if (n < 2 || (least <= 0 && most >= 0)) continue;
     const double side = most < 0 ? 1 : -1;
     if (isEmpty && GetSign(cell.sides[0]->parts[0]) == side) return true;  // nearest to the plane on its sides
-    double line[kMostCoefficients], slope[kMostCoefficients], values[kMostCoefficients], slopes[kMostCoefficients],
-        shares[kMostCoefficients];
-    const auto isInside = [&](int end) {  // the farthest place along a side of the cell
-      for (int i = 0; i <= n; ++i) line[i] = side * b[end * last + i * step];
-      VekBernstein::Derivative(line, n, slope);
-      const bool isAtEnd = slope[0] <= 0 || slope[n - 1] >= 0;
-      cell.crest[end] = !isAtEnd ? VekBernstein::FindZero(slope, n - 1, 0, 1, 0) : slope[0] > 0 ? 1 : 0;
-      return isEmpty || (!isAtEnd && VekBernstein::Eval(line, n, cell.crest[end]) > noise);
-    };
-    if (!isInside(0) || !isInside(1)) continue;
-    for (int i = 0; i < samples; ++i) {
-      const double s = VekBernstein::LobattoPoint(samples, i);
-      double jet[3];
-      VekBernstein::GetShares(degree[1 - d], s, shares);
-      for (int k = 0; k <= n; ++k) {
-        line[k] = 0;
-        for (int j = 0; j <= degree[1 - d]; ++j) line[k] += side * shares[j] * b[k * step + j * next];
-      }
-      VekBernstein::EvalTwoDerivatives(line, n, std::lerp(cell.crest[0], cell.crest[1], s), jet);
-      values[i] = jet[0], slopes[i] = jet[1];
-    }
-    VekBernstein::Interpolate(values, nullptr, samples, line);
+    VekCrest crest(degree, b, d, side);
     if (isEmpty) {
-      VekBernstein::Interpolate(slopes, nullptr, samples, slope);
-      const double steep = VekBernstein::LargestOf(slope, samples - 1),
+      crest.Follow();
+      const double steep = VekBernstein::LargestOf(crest.slope, samples - 1),
                    bend = n * (n - 1) * std::min(std::abs(least), std::abs(most));
-      if (*std::max_element(line, line + samples) + steep * steep / (2 * bend) <= shallow) return true;
+      if (*std::max_element(crest.line, crest.line + samples) + steep * steep / (2 * bend) <= shallow) return true;
       continue;
     }
-    if (*std::min_element(line, line + samples) <= noise) continue;
+    if (!crest.KeepsAbove(noise)) continue;
+    std::ranges::copy(crest.ends, cell.crest);
     // The strip is one part from end to end.
     cell.across = d;
     const size_t f = static_cast<size_t>(d), a = 1 - f;
