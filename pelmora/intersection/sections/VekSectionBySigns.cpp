@@ -273,16 +273,17 @@ void VekSectionBySigns::FindKinks(int fixed) {
 bool VekSectionBySigns::IsPassing(const double* b) const {
   constexpr int kSteps = 6;
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
-  double low = 0, high = 0, line[kMostCoefficients];
+  double low = 0, high = 0, line[kMostCoefficients], shares[kMostCoefficients];
   const auto add = [&](double height) {
     low = std::min(low, height), high = std::max(high, height);
     return std::min(-low, high) > heights_.GetDip();
   };
   if (add(b[0]) || add(b[q]) || add(b[p * row]) || add(b[p * row + q])) return true;
   for (int i = 0; i <= kSteps; ++i) {
-    for (int k = 0; k <= p; ++k) line[k] = VekBernstein::Eval(b + k * row, q, static_cast<double>(i) / kSteps);
+    VekBernstein::GetShares(p, static_cast<double>(i) / kSteps, shares);
+    VekBernstein::SumRows(b, p, row, q, shares, line);
     for (int j = 0; j <= kSteps; ++j)
-      if (add(VekBernstein::Eval(line, p, static_cast<double>(j) / kSteps))) return true;
+      if (add(VekBernstein::Eval(line, q, static_cast<double>(j) / kSteps))) return true;
   }
   return false;
 }

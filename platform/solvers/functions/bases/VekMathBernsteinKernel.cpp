@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <mutex>
 #include <vector>
 
@@ -325,32 +326,42 @@ void EvalTwoDerivatives(const double* b, int n, double s, double out[3]) {
   out[2] = n * (n - 1) * (p0 - 2.0 * p1 + p2);
 }
 
-// Moves so many coefficients toward those that stand a step behind them.
-static void Move(double* b, int count, int step, double s) {
-  int i = 0;
-  for (; i + 1 < count; i += 2) {
-    Pair& own = reinterpret_cast<Pair&>(b[i]);
-    own += s * (reinterpret_cast<const Pair&>(b[i + step]) - own);
+namespace {
+
+// Number: double, or Pair for two polynomials at once. Each coefficient stands a step behind the last one.
+template <int N, class Number>
+void SplitOf(const double* b, int n, int step, double s, double* left, double* right) {
+  n = Fixed<N>::Get(n);
+  Number c[N > 0 ? N + 1 : kMostCoefficients];
+#pragma GCC unroll 9
+  for (int i = 0; i <= n; ++i) std::memcpy(&c[i], b + i * step, sizeof(Number));
+#pragma GCC unroll 9
+  for (int level = 0; level <= n; ++level) {
+    std::memcpy(left + level * step, &c[0], sizeof(Number));
+    std::memcpy(right + (n - level) * step, &c[n - level], sizeof(Number));
+#pragma GCC unroll 9
+    for (int i = 0; i < n - level; ++i) c[i] += s * (c[i + 1] - c[i]);
   }
-  if (i < count) b[i] += s * (b[i + step] - b[i]);
 }
 
+}  // namespace
+
 void Split(const double* b, int n, double s, double* left, double* right) {
-  std::copy_n(b, n + 1, right);
-  left[0] = right[0];
-  for (int level = 1; level <= n; ++level) Move(right, n - level + 1, 1, s), left[level] = right[0];
+  RunFixed(n, [&](auto fixed) { SplitOf<fixed.kDegree, double>(b, n, 1, s, left, right); });
 }
 
 void SplitPatch(const double* b, const int degree[2], int across, double s, double* left, double* right) {
-  const int n = degree[0], row = degree[1] + 1;
-  if (across == 1) {
-    for (int i = 0; i <= n; ++i) Split(b + i * row, degree[1], s, left + i * row, right + i * row);
-    return;
-  }
-  std::copy_n(b, (n + 1) * row, right);
-  std::copy_n(right, row, left);
-  for (int level = 1; level <= n; ++level)
-    Move(right, (n - level + 1) * row, row, s), std::copy_n(right, row, left + level * row);
+  const int row = degree[1] + 1, size = (degree[0] + 1) * row;
+  RunFixed(degree[across], [&](auto fixed) {
+    constexpr int N = fixed.kDegree;
+    if (across == 1) {
+      for (int k = 0; k < size; k += row) SplitOf<N, double>(b + k, degree[1], 1, s, left + k, right + k);
+      return;
+    }
+    int k = 0;
+    for (; k + 1 < row; k += 2) SplitOf<N, Pair>(b + k, degree[0], row, s, left + k, right + k);
+    if (k < row) SplitOf<N, double>(b + k, degree[0], row, s, left + k, right + k);
+  });
 }
 
 void Elevate(const double* b, int n, int m, double* out) {
