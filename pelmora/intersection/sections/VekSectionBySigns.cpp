@@ -144,31 +144,6 @@ void VekSectionBySigns::LeaveOutOtherHalf() {
 
 // --- Places at which the distance stands still
 
-// The distance in a cell: its bounds, and those of its second derivatives, all over the cell as a whole.
-struct VekSectionBySigns::Shape {
-  double low, high, bend[3][2];  // by u; by v; mixed
-
-  double GetMostBend(int d) const { return std::max(-bend[d][0], bend[d][1]); }
-};
-
-VekSectionBySigns::Shape VekSectionBySigns::MeasureShape(double low, double high, const double* b) const {
-  const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
-  Shape shape{low, high, {{INFINITY, -INFINITY}, {INFINITY, -INFINITY}, {INFINITY, -INFINITY}}};
-  const auto add = [](double* bounds, double x) {
-    bounds[0] = std::min(bounds[0], x), bounds[1] = std::max(bounds[1], x);
-  };
-  for (int i = 0; i <= p; ++i)
-    for (int j = 0; j <= q; ++j) {
-      const double* const c = b + i * row + j;
-      if (i + 1 < p) add(shape.bend[0], p * (p - 1) * (c[2 * row] - 2 * c[row] + c[0]));
-      if (j + 1 < q) add(shape.bend[1], q * (q - 1) * (c[2] - 2 * c[1] + c[0]));
-      if (i < p && j < q) add(shape.bend[2], p * q * (c[row + 1] - c[row] - c[1] + c[0]));
-    }
-  if (p == 1) shape.bend[0][0] = shape.bend[0][1] = 0;
-  if (q == 1) shape.bend[1][0] = shape.bend[1][1] = 0;
-  return shape;
-}
-
 // The lengths of a patch along u and v.
 VekSectionBySigns::Place VekSectionBySigns::MeasurePatch(int i, int j) const {
   Place size{resolution_, resolution_};
@@ -183,18 +158,17 @@ VekSectionBySigns::Place VekSectionBySigns::MeasurePatch(int i, int j) const {
 }
 
 // Where two lines cross in a cell, or miss each other by a hair. `isLeast`: more of them may do so.
-std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shape& shape, const double* b,
+std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const VekBends& bends, const double* b,
                                                                       const double* lengths, bool isLeast) const {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
-  const auto least = [&](const double* bounds) {  // of the absolute value, but for rounding
-    const double value = std::max(bounds[0], -bounds[1]);
-    return value > p * q * noise_ ? value : 0;
-  };
-  const double mixed = least(shape.bend[2]);
-  const bool isSaddle = shape.bend[0][0] * shape.bend[1][1] < 0 || shape.bend[0][1] * shape.bend[1][0] < 0
-                            ? least(shape.bend[0]) * least(shape.bend[1]) > 0 || mixed > 0
-                            : shape.GetMostBend(0) * shape.GetMostBend(1) < mixed * mixed;
-  const bool isTop = least(shape.bend[0]) * least(shape.bend[1]) > shape.GetMostBend(2) * shape.GetMostBend(2);
+  const auto least = [&](int k) {
+    return bends.GetLeast(k) > p * q * noise_ ? bends.GetLeast(k) : 0;
+  };  // but for rounding
+  const double mixed = least(2), both = least(0) * least(1);
+  const bool isSaddle = bends.low[0] * bends.high[1] < 0 || bends.high[0] * bends.low[1] < 0
+                            ? both > 0 || mixed > 0
+                            : bends.GetMost(0) * bends.GetMost(1) < mixed * mixed;
+  const bool isTop = both > bends.GetMost(2) * bends.GetMost(2);
   if (!isSaddle && (!isLeast || isTop)) return std::nullopt;
   // The place where the distance stands still, by steps from the middle.
   double s[2] = {0.5, 0.5}, value = 0;
@@ -302,15 +276,15 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
     return least > 2 * noise_ + near_ * width[d] * whole.weightGrowth[d];
   };
   if (isSteady(0) || isSteady(1)) return;
-  const Shape shape = MeasureShape(*lowest, *highest, b);
-  const double most = std::max(-shape.low, shape.high);
-  const bool isOneSided = shape.low >= -noise_ || shape.high <= noise_, isClose = most <= 2 * near_;
+  const VekBends bends(b, degree);
+  const double most = std::max(-*lowest, *highest);
+  const bool isOneSided = *lowest >= -noise_ || *highest <= noise_, isClose = most <= 2 * near_;
   if (whole.size[0] == 0) whole.size = MeasurePatch(patch[0], patch[1]);
   const double lengths[2] = {whole.size[0] * width[0], whole.size[1] * width[1]};
   const auto addValley = [&] {
-    const double bends[2] = {shape.GetMostBend(0) / (lengths[0] * lengths[0]),
-                             shape.GetMostBend(1) / (lengths[1] * lengths[1])};
-    valleys_.push_back({cell.low, cell.high, std::max(bends[0], bends[1])});
+    valleys_.push_back(
+        {cell.low, cell.high,
+         std::max(bends.GetMost(0) / (lengths[0] * lengths[0]), bends.GetMost(1) / (lengths[1] * lengths[1]))});
   };
   const auto isBesideLevel = [&](int fixed) {
     const size_t f = static_cast<size_t>(fixed);
@@ -333,28 +307,27 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   const bool isTiny[2] = {lengths[0] < kTiny * resolution_, lengths[1] < kTiny * resolution_};
   const bool isLeast =
       (isTiny[0] && isTiny[1]) || most <= heights_.GetHair() || depth == VekHeightPatches::kMostHalvings;
-  const auto bends = [&](int d) { return shape.bend[d][0] > 0 || shape.bend[d][1] < 0; };  // to one side all over
   if (away < 0 && isOneSided) {
-    const double side = shape.high > -shape.low ? 1 : -1;
+    const double side = *highest > -*lowest ? 1 : -1;
     // How much it bends away from the plane.
-    const auto leastBend = [&](int d) { return side > 0 ? shape.bend[d][0] : -shape.bend[d][1]; };
-    const auto mostBend = [&](int d) { return side > 0 ? shape.bend[d][1] : -shape.bend[d][0]; };
+    const auto leastBend = [&](int d) { return side > 0 ? bends.low[d] : -bends.high[d]; };
+    const auto mostBend = [&](int d) { return side > 0 ? bends.high[d] : -bends.low[d]; };
     if (mostBend(0) < -2 * noise_ || mostBend(1) < -2 * noise_ ||
         (p == 1 && q == 1 && std::max(mostBend(0), mostBend(1)) <= 0))
       return;  // it comes nearest on a border
-    const double mixed = shape.GetMostBend(2);
+    const double mixed = bends.GetMost(2);
     const bool isCup = leastBend(0) > 0 && leastBend(1) > 0 && leastBend(0) * leastBend(1) > mixed * mixed;
     if (isClose || isCup || isLeast) return addValley();
-  } else if (away < 0 && (isLeast || (isClose && (bends(0) || bends(1)))) && !IsPassing(b)) {
+  } else if (away < 0 && (isLeast || (isClose && (bends.GetSide(0) != 0 || bends.GetSide(1) != 0))) && !IsPassing(b)) {
     return addValley();
   } else if (away < 0) {
     // Between two lines that run side by side, the distance stands still, but not beside the plane.
     const auto hasCrest = [&](int d) {
-      return bends(d) && VekCrest(degree, b, d, shape.bend[d][1] < 0 ? 1 : -1).KeepsAbove(heights_.GetHair());
+      return bends.GetSide(d) != 0 && VekCrest(degree, b, d, bends.GetSide(d)).KeepsAbove(heights_.GetHair());
     };
     if (depth >= VekCrest::kFew && (hasCrest(0) || hasCrest(1))) return;
     if (isClose)
-      if (const std::optional<Place> saddle = FindSaddle(shape, b, lengths, isLeast)) {
+      if (const std::optional<Place> saddle = FindSaddle(bends, b, lengths, isLeast)) {
         const Place x{std::lerp(cell.low[0], cell.high[0], (*saddle)[0]),
                       std::lerp(cell.low[1], cell.high[1], (*saddle)[1])};
         // From a corner of the surface the lines may all lead out of it.
@@ -362,16 +335,16 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
         const bool isCorner = (x[0] == 0 || x[0] == end_[0]) && (x[1] == 0 || x[1] == end_[1]);
         const double own = b[(x[0] == 0 ? 0 : p * row) + (x[1] == 0 ? 0 : q)],
                      blur = 2 * noise_ + kBlur * std::abs(own);
-        const bool leadsIn = !isCorner || (shape.low < own - blur && shape.high > own + blur);
+        const bool leadsIn = !isCorner || (*lowest<own - blur&& * highest> own + blur);
         Place along, across;
         if (leadsIn && heights_.GetSteps(x, {1, 0}, along, across)) saddles_.push_back(x);  // else it is a pole
         return;
       }
     if (isLeast) return addValley();  // its coefficients may be farther off than itself
   }
-  int d = shape.GetMostBend(0) > shape.GetMostBend(1) ? 0 : 1;
+  int d = bends.GetMost(0) > bends.GetMost(1) ? 0 : 1;
   // Where neither direction bends much more, cells stay about square.
-  const auto [less, more] = std::minmax({shape.GetMostBend(0), shape.GetMostBend(1)});
+  const auto [less, more] = std::minmax({bends.GetMost(0), bends.GetMost(1)});
   if (more < 4 * less && less > heights_.GetHair()) d = lengths[0] >= lengths[1] ? 0 : 1;
   if (isTiny[d]) d = 1 - d;
   if (away >= 0) d = away;

@@ -11,6 +11,8 @@
 #include "VekSectionLines.h"
 #include "VekSurfaceFeatures.h"
 
+struct VekBends;
+
 // The section of a surface with a plane, read from the signs of the distance between them: the lines along which it
 // changes (VekSectionLines), ground that lies in the plane, and contacts, where the surface comes near the plane and
 // leaves it again. Contacts are followed by the distance to either hand alone: slopes mean nothing on flat ground.
@@ -43,7 +45,6 @@ class VekSectionBySigns {
     double bend = 0;      // the greatest one of the distance there
     bool isRest = false;  // of a contact, behind a line that crosses it
   };
-  struct Shape;  // of the distance in a cell
 
   void EndAtTip();
   void LeaveOutOtherHalf();
@@ -57,8 +58,7 @@ class VekSectionBySigns {
   };
   void Halve(Patch& whole, const Cell& cell, const double* b, int depth);
   bool IsPassing(const double* b) const;
-  Shape MeasureShape(double low, double high, const double* b) const;
-  std::optional<Place> FindSaddle(const Shape& shape, const double* b, const double* lengths, bool isLeast) const;
+  std::optional<Place> FindSaddle(const VekBends& bends, const double* b, const double* lengths, bool isLeast) const;
   Place MeasurePatch(int i, int j) const;
   struct Cut;  // of a line
   struct Node {  // at which lines may have to end

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCrest.h"
+#include "VekGrowth.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekSectionLines.h"
 
@@ -12,27 +13,20 @@
 // larger than the strip is wide. Where no side of the cell meets the plane, it holds no line if the distance hardly
 // falls to the other side along such a way, and beside it. `shallow`: so far it may.
 bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noise, double shallow, Cell& cell) {
-  const int row = degree[1] + 1, samples = degree[0] + degree[1] + 1;
+  const int samples = degree[0] + degree[1] + 1;
   if (samples > VekBernstein::kMaxDegree) return false;
   const bool isEmpty = std::ranges::all_of(cell.sides, [](const Side* side) { return side->roots.empty(); });
+  const VekBends bends(b, degree);
   for (const int d : {0, 1}) {
-    const int n = degree[d], step = d == 0 ? row : 1, next = d == 0 ? 1 : row, last = degree[1 - d] * next;
-    double least = INFINITY, most = -INFINITY;
-    for (int k = 0; k <= last; k += next)
-      for (int i = 2; i <= n; ++i) {
-        const double* const c = b + k + i * step;
-        const double bend = c[0] - 2 * c[-step] + c[-2 * step];
-        least = std::min(least, bend), most = std::max(most, bend);
-      }
-    if (n < 2 || (least <= 0 && most >= 0)) continue;
-    const double side = most < 0 ? 1 : -1;
+    const int side = bends.GetSide(d);
+    if (side == 0) continue;
     if (isEmpty && GetSign(cell.sides[0]->parts[0]) == side) return true;  // nearest to the plane on its sides
     VekCrest crest(degree, b, d, side);
     if (isEmpty) {
       crest.Follow();
-      const double steep = VekBernstein::LargestOf(crest.slope, samples - 1),
-                   bend = n * (n - 1) * std::min(std::abs(least), std::abs(most));
-      if (*std::max_element(crest.line, crest.line + samples) + steep * steep / (2 * bend) <= shallow) return true;
+      const double steep = VekBernstein::LargestOf(crest.slope, samples - 1);
+      if (*std::max_element(crest.line, crest.line + samples) + steep * steep / (2 * bends.GetLeast(d)) <= shallow)
+        return true;
       continue;
     }
     if (!crest.KeepsAbove(noise)) continue;
