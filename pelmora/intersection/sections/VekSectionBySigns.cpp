@@ -323,7 +323,7 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   } else if (away < 0) {
     // Between two lines that run side by side, the distance stands still, but not beside the plane.
     const auto hasCrest = [&](int d) {
-      return bends.GetSide(d) != 0 && VekCrest(degree, b, d, bends.GetSide(d)).KeepsAbove(heights_.GetHair());
+      return bends.GetSide(d) != 0 && VekCrest(degree, b, d, bends.GetSide(d), heights_.GetHair()).isThere;
     };
     if (depth >= VekCrest::kFew && (hasCrest(0) || hasCrest(1))) return;
     if (isClose)

@@ -21,15 +21,14 @@ bool VekSectionLines::FindCrest(const int degree[2], const double* b, double noi
     const int side = bends.GetSide(d);
     if (side == 0) continue;
     if (isEmpty && GetSign(cell.sides[0]->parts[0]) == side) return true;  // nearest to the plane on its sides
-    VekCrest crest(degree, b, d, side);
+    const VekCrest crest(degree, b, d, side, isEmpty ? -INFINITY : noise);
+    if (!crest.isThere) continue;
     if (isEmpty) {
-      crest.Follow();
       const double steep = VekBernstein::LargestOf(crest.slope, samples - 1);
       if (*std::max_element(crest.line, crest.line + samples) + steep * steep / (2 * bends.GetLeast(d)) <= shallow)
         return true;
       continue;
     }
-    if (!crest.KeepsAbove(noise)) continue;
     std::ranges::copy(crest.ends, cell.crest);
     // The strip is one part from end to end.
     cell.across = d;
