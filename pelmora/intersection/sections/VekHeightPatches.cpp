@@ -444,15 +444,8 @@ double VekHeightPatches::Eval(const Place& x) const {
 }
 
 void VekHeightPatches::EvalLine(int fixed, double value, int piece, double* b) const {
-  const int at = FindPiece(fixed, value), row = degree_[1] + 1;
-  const double* const patch = fixed == 0 ? Get(at, piece) : Get(piece, at);
-  double shares[kMostCoefficients];
-  VekBernstein::GetShares(degree_[fixed], value - at, shares);
-  for (int k = 0; k <= degree_[1 - fixed]; ++k) {
-    b[k] = 0;
-    for (int i = 0; i <= degree_[fixed]; ++i)
-      b[k] += shares[i] * (fixed == 0 ? patch[i * row + k] : patch[k * row + i]);
-  }
+  const int at = FindPiece(fixed, value);
+  VekBernstein::FixInPatch(fixed == 0 ? Get(at, piece) : Get(piece, at), degree_, fixed, value - at, b);
 }
 
 double VekHeightPatches::GetParam(int d, double x) const {

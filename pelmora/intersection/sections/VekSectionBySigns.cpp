@@ -246,16 +246,15 @@ void VekSectionBySigns::FindKinks(int fixed) {
 // Whether the surface lies on both sides of the plane in a cell: its coefficients may although it doesn't.
 bool VekSectionBySigns::IsPassing(const double* b) const {
   constexpr int kSteps = 6;
-  const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
-  double low = 0, high = 0, line[kMostCoefficients], shares[kMostCoefficients];
+  const int degree[2] = {heights_.GetDegree(0), heights_.GetDegree(1)}, q = degree[1], last = degree[0] * (q + 1);
+  double low = 0, high = 0, line[kMostCoefficients];
   const auto add = [&](double height) {
     low = std::min(low, height), high = std::max(high, height);
     return std::min(-low, high) > heights_.GetDip();
   };
-  if (add(b[0]) || add(b[q]) || add(b[p * row]) || add(b[p * row + q])) return true;
+  if (add(b[0]) || add(b[q]) || add(b[last]) || add(b[last + q])) return true;
   for (int i = 0; i <= kSteps; ++i) {
-    VekBernstein::GetShares(p, static_cast<double>(i) / kSteps, shares);
-    VekBernstein::SumRows(b, p, row, q, shares, line);
+    VekBernstein::FixInPatch(b, degree, 0, static_cast<double>(i) / kSteps, line);
     for (int j = 0; j <= kSteps; ++j)
       if (add(VekBernstein::Eval(line, q, static_cast<double>(j) / kSteps))) return true;
   }

@@ -377,8 +377,7 @@ void VekSectionLines::Connect(const Trace& trace, const Cell& cell, const double
   }
   // What has the other sign than the middle is cut off.
   double line[kMostCoefficients];
-  for (int i = 0; i <= trace.degree[0]; ++i)
-    line[i] = VekBernstein::Eval(b + i * (trace.degree[1] + 1), trace.degree[1], 0.5);
+  VekBernstein::FixInPatch(b, trace.degree, 1, 0.5, line);
   const int middle = VekBernstein::Eval(line, trace.degree[0], 0.5) >= 0 ? 1 : -1;
   for (size_t i = 0; i < n; ++i)
     if (GetSign(parts[i]) != middle) add(i, (i + 1) % n, -1);
@@ -435,11 +434,9 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
   Place x;
   x[a] = 0.5 * (from.x[a] + to.x[a]);
   const double s = (x[a] - cell.low[a]) / (cell.high[a] - cell.low[a]);
-  const int n = trace.degree[across], m = trace.degree[a], row = trace.degree[1] + 1;
-  double line[kMostCoefficients] = {}, shares[kMostCoefficients];
-  VekBernstein::GetShares(m, s, shares);
-  for (int i = 0; i <= n; ++i)
-    for (int k = 0; k <= m; ++k) line[i] += shares[k] * (along == 0 ? b[k * row + i] : b[i * row + k]);
+  const int n = trace.degree[across];
+  double line[kMostCoefficients];
+  VekBernstein::FixInPatch(b, trace.degree, along, s, line);
   double low = 0, high = 1;
   if (cell.across >= 0) (cell.IsBehindCrest(from.x) ? low : high) = cell.GetCrest(x[a]);
   const double ends[2] = {VekBernstein::Eval(line, n, low), VekBernstein::Eval(line, n, high)};

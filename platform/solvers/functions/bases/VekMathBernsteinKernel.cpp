@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <mutex>
+#include <numeric>
 #include <vector>
 
 #include "VekMathConstants.h"
@@ -257,7 +258,7 @@ void SumColumns(const double* b, int n, int step, const double* shares, double* 
 
 }  // namespace
 
-void GetShares(int n, double s, double* shares) {
+[[gnu::flatten]] void GetShares(int n, double s, double* shares) {
   RunFixed(n, [&](auto fixed) { SharesOf<fixed.kDegree>(n, s, shares); });
 }
 
@@ -271,6 +272,14 @@ double SumPatch(const double* b, const int degree[2], const double* u, const dou
   SumRows(b, degree[0], degree[1] + 1, degree[1], u, line);
   for (int k = 0; k <= degree[1]; ++k) sum += v[k] * line[k];
   return sum;
+}
+
+void FixInPatch(const double* b, const int degree[2], int fixed, double s, double* line) {
+  const int row = degree[1] + 1;
+  double shares[kMostCoefficients];
+  GetShares(degree[fixed], s, shares);
+  if (fixed == 0) return SumRows(b, degree[0], row, degree[1], shares, line);
+  for (int i = 0; i <= degree[0]; ++i) line[i] = std::inner_product(shares, shares + row, b + i * row, 0.0);
 }
 
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope) {

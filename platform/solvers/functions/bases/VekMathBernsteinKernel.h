@@ -19,6 +19,8 @@ void GetShares(int n, double s, double* shares);  // of each coefficient in the 
 void SumRows(const double* b, int n, int step, int m, const double* shares, double* sums);
 // The value of a polynomial of u and v (see SplitPatch), by the shares of both.
 double SumPatch(const double* b, const int degree[2], const double* u, const double* v);
+// What is left of it where u (0) or v (1) has a value: a polynomial of the other one.
+void FixInPatch(const double* b, const int degree[2], int fixed, double s, double* line);
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope);
 void EvalQuarters(const double* b, int n, double values[2], double slopes[2]);  // at 1/4 and 3/4
 void EvalTwoDerivatives(const double* b, int n, double s, double out[3]);
