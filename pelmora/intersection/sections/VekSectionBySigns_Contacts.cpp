@@ -314,7 +314,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
       isHidden || hasBays_);
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
   const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
-  if (isHidden && !hasFloor && !IsKnown(known, low)) {  // on a seam it may have none
+  if (isHidden && !hasFloor) {  // on a seam it may have none
     known.contacts.Add({low}), lines_.push_back({Touch, false, {low}});
     return;
   }

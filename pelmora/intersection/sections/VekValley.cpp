@@ -28,8 +28,8 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
   if (least == HUGE_VAL) return x;
   const double gap = most / kSamples;
   double s = VekFindPeak([&](double t) { return -eval(t); }, (best - 1) * gap, (best + 1) * gap, kSteps);
-  if (eval(s) == HUGE_VAL) s = best * gap;  // a slim surface lies between the places that are compared
-  const double floor = eval(s);
+  double floor = eval(s);
+  if (floor == HUGE_VAL) s = best * gap, floor = eval(s);  // a slim surface lies between the places that are compared
   // On a flat floor the middle between both sides is known better than the least height.
   const auto findEnd = [&](double sense, double rise) {
     constexpr double kClose = 1e-7;
