@@ -298,7 +298,9 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const auto isWithin = [&](double distance) {
     return [&, distance](const KnownLine& line) { return FindFoot(heights_, line, x).distance <= distance; };
   };
-  const auto isCrossed = [&] { return known.crossed.HasNear(x, isWithin(heights_.GetNarrow())); };
+  const auto isCrossed = [&] {  // in the end, a contact stands for a hidden part there
+    return !(isHidden && known.hasChains) && known.crossed.HasNear(x, isWithin(heights_.GetNarrow()));
+  };
   const auto isThere = [&](const Stretch& stretch) {
     const size_t f = static_cast<size_t>(stretch.fixed);
     return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
