@@ -112,12 +112,16 @@ std::optional<double> FindTipInside(const VekSurSurPair& pair, int side) {
   return pair.domain.GetMin(2 * side + 1) < tip - pair.resolution ? std::optional(tip) : std::nullopt;
 }
 
-// Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too.
-int FindCutter(const VekSurface* const surfaces[2]) {
-  const std::optional<VekCuttingSurface> cutters[2] = {VekCuttingSurface::Make(*surfaces[0]),
-                                                       VekCuttingSurface::Make(*surfaces[1])};
+// Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too. Of two equal
+// kinds the larger part cuts: lines then end at the limits of the smaller one, and none are followed beyond.
+int FindCutter(const VekSurSurPair& pair) {
+  const std::optional<VekCuttingSurface> cutters[2] = {VekCuttingSurface::Make(*pair.surface[0]),
+                                                       VekCuttingSurface::Make(*pair.surface[1])};
   if (!cutters[0] || !cutters[1]) return cutters[0] ? 0 : cutters[1] ? 1 : -1;
-  return cutters[0]->GetKind() <= cutters[1]->GetKind() ? 0 : 1;
+  if (cutters[0]->GetKind() != cutters[1]->GetKind() || cutters[0]->GetKind() == VekCuttingSurface::Cone)
+    return cutters[0]->GetKind() <= cutters[1]->GetKind() ? 0 : 1;
+  const auto getLength = [&](int k) { return (pair.domain.GetMax(k) - pair.domain.GetMin(k)) * pair.speed[k]; };
+  return getLength(0) * getLength(1) >= getLength(2) * getLength(3) ? 0 : 1;
 }
 
 using Pair = std::shared_ptr<VekSurSurPair>;
@@ -205,9 +209,9 @@ class Reader {
 }  // namespace
 
 bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
-  const int cutter = FindCutter(state_->surfaces);
-  if (cutter < 0) return false;
   const VekSurSurPair& pair = RequirePair();
+  const int cutter = FindCutter(pair);
+  if (cutter < 0) return false;
   const Reader reader(cutter, state_->configuration.Get());
   Section section;
   for (const Pair& part : Divide(state_->pair, cutter))
