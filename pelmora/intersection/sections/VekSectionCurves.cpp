@@ -272,7 +272,16 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
   const double clear = 0.1 * std::abs(heights_.GetLift()) / pair_->resolution;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
   bool isDoubtful = false;
-  double last[4] = {};  // the way from the place before
+  std::vector<int> edges;  // places behind those that are rounded within the resolution
+  int behindTip = -1;      // the next place behind a tip, where arcs may run back
+  double last[4] = {};     // the way from the place before
+  // Whether a line turns on a way much shorter than there are between other places: at a tip or an edge.
+  const auto turnsSharply = [&](size_t i) {
+    constexpr double kShort = 0.3;
+    double length = 0;
+    for (size_t k = 1; k < places.size(); ++k) length += heights_.GetLength(places[k - 1], places[k]);
+    return heights_.GetLength(places[i - 1], places[i]) * static_cast<double>(places.size() - 1) < kShort * length;
+  };
   const auto isBesideCrossing = [&](size_t i) {
     return i < CountBesideCrossing(places) ||
            places.size() - i <= CountBesideCrossing({places.rbegin(), places.rend()});
@@ -353,8 +362,9 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     for (const double c : way) square += c * c;
     for (double& c : way) c /= std::sqrt(square);
     if (i > 0 && TurnsBetween(unknowns[i - 1].data(), last, x, way)) {
-      isDoubtful = true;
       if (const std::optional<Place> between = FindBetween(places[i - 1], places[i])) {
+        if (behindTip < 0 && turnsSharply(i)) behindTip = static_cast<int>(i);
+        behindTip += behindTip >= 0;
         std::array<double, 4> next = unknowns[i - 1];
         const Place near{next[static_cast<size_t>(onCutter_)], next[static_cast<size_t>(onCutter_) + 1]};
         std::ranges::copy(limits_.GetParams(heights_.EvalPoint(*between), near), next.begin() + onCutter_);
@@ -363,12 +373,26 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
         unknowns.insert(unknowns.begin() + static_cast<long>(i--), next);
         continue;
       }
+      edges.push_back(static_cast<int>(i)), behindTip = -1;
     }
+    isDoubtful |= behindTip == static_cast<int>(i);
     std::copy_n(way, 4, last);
     track->AddPointWithVector(x, way);
   }
-  auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
-  if (!pair_->creases.empty()) curve->SetSmoothPart(pair_->GetSmoothPart(unknowns[places.size() / 2].data()));
+  const auto make = [&](std::unique_ptr<VekMathSetOfPointsND> part) {
+    auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(part), VekIntersectionSurSurGen::CurveMarched);
+    if (!pair_->creases.empty()) curve->SetSmoothPart(pair_->GetSmoothPart(unknowns[places.size() / 2].data()));
+    return curve;
+  };
+  const auto isClose = [&](int at) {
+    constexpr int kAround = 2;
+    auto part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+    for (int i = std::max(at - kAround, 0); i < std::min(at + kAround, track->GetNumberOfPoints()); ++i)
+      track->GetVector(i, last), part->AddPointWithVector((*track)[i], last);
+    return HasCloseArcs(*make(std::move(part)));
+  };
+  isDoubtful = isDoubtful || !std::ranges::all_of(edges, isClose);
+  auto curve = make(std::move(track));
   return isDoubtful && !HasCloseArcs(*curve) ? nullptr : std::move(curve);
 }
 
