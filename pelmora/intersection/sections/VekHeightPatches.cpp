@@ -416,7 +416,7 @@ double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
 }
 
 std::array<double, 2> VekHeightPatches::GetBounds(int i, int j) const {
-  if (GetNearness(i, j) != Near && !isFitted_) return cutter_.GetBounds(GetHulls(i, j).data());
+  if (GetNearness(i, j) != Near && !isFitted_) return cutter_.GetBounds(GetHulls(GetHeightsInFrame(i, j)).data());
   const double* const b = Get(i, j);
   std::array<double, 2> bounds{INFINITY, -INFINITY};
   for (size_t k = 0; k < GetSize(); ++k) {

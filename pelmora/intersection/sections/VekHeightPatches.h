@@ -225,7 +225,9 @@ class VekHeightPatches {
   };
   bool FindNearPatches();
   bool ComesNear(int i, int j, Hulls& hulls) const;
-  Hulls GetHulls(int i, int j) const;
+  std::vector<double> GetHeightsInFrame(int i, int j) const;
+  Hulls GetHulls(const std::vector<double>& b) const;
+  bool HasNearPart(const std::vector<double>& b, int halvings) const;
   double GetWayFromTip(int i, int j) const;
   void MakeProducts(int i, int j, double* b) const;
   double MeasureRounding(const Hulls& hulls, char nearness) const;

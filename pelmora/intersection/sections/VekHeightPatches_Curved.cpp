@@ -120,21 +120,37 @@ std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plan
   return {low, high};
 }
 
-// Bounds of the heights over a patch.
-VekHeightPatches::Hulls VekHeightPatches::GetHulls(int i, int j) const {
-  double b[kMostCoefficients * kMostCoefficients], weights[kMostCoefficients * kMostCoefficients];
+// The heights over a patch above each plane of the frame, times the weights, and these behind them.
+std::vector<double> VekHeightPatches::GetHeightsInFrame(int i, int j) const {
   const size_t size = static_cast<size_t>((base_[0] + 1) * (base_[1] + 1));
-  if (!weights_.empty()) Combine(i, j, weights_, weights);
-  Hulls hulls{};
-  for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) {
-    Combine(i, j, heights_[plane], b);
+  std::vector<double> b((weights_.empty() ? 3 : 4) * size);
+  for (size_t plane = 0; plane < 3; ++plane) Combine(i, j, heights_[plane], &b[plane * size]);
+  if (!weights_.empty()) Combine(i, j, weights_, &b[3 * size]);
+  return b;
+}
+
+// Bounds of such heights.
+VekHeightPatches::Hulls VekHeightPatches::GetHulls(const std::vector<double>& b) const {
+  const size_t size = static_cast<size_t>((base_[0] + 1) * (base_[1] + 1));
+  Hulls hulls;
+  for (size_t plane = 0; plane < 3; ++plane) {
     hulls[plane] = {INFINITY, -INFINITY};
     for (size_t k = 0; k < size; ++k) {
-      const double height = weights_.empty() ? b[k] : b[k] / weights[k];
+      const double height = b[plane * size + k] / (weights_.empty() ? 1 : b[3 * size + k]);
       hulls[plane] = {std::min(hulls[plane][0], height), std::max(hulls[plane][1], height)};
     }
   }
   return hulls;
+}
+
+// Whether some part of a patch with such heights comes near: the bounds of all of it hold much else.
+bool VekHeightPatches::HasNearPart(const std::vector<double>& b, int halvings) const {
+  if (!cutter_.MayBeNear(GetHulls(b).data(), resolution_)) return false;
+  if (halvings == 0) return true;
+  std::vector<double> left(b.size()), right(b.size());
+  for (size_t k = 0; k < b.size(); k += static_cast<size_t>((base_[0] + 1) * (base_[1] + 1)))
+    VekBernstein::SplitPatch(&b[k], base_, halvings % 2, 0.5, &left[k], &right[k]);
+  return HasNearPart(left, halvings - 1) || HasNearPart(right, halvings - 1);
 }
 
 // How far a patch leads from there.
@@ -161,8 +177,10 @@ std::optional<VekHeightPatches::Place> VekHeightPatches::FindTip() const {
 bool VekHeightPatches::ComesNear(int i, int j, Hulls& hulls) const {
   for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) hulls[plane] = GetHullOfPoles(i, j, plane);
   if (!cutter_.MayBeNear(hulls.data(), resolution_)) return false;
-  hulls = GetHulls(i, j);
-  return cutter_.MayBeNear(hulls.data(), resolution_) && ReachesPlane(i, j);
+  constexpr int kHalvings = 4;
+  const std::vector<double> heights = GetHeightsInFrame(i, j);
+  hulls = GetHulls(heights);
+  return HasNearPart(heights, kHalvings) && ReachesPlane(i, j);
 }
 
 // Whether a patch leads so far beyond the cutting surface that rounding hides the distance.
