@@ -71,15 +71,18 @@ void VekCuttingSurface::KeepTo(const VekSurface& surface, const VekSurLimits& pa
   }
 }
 
+// Sooner than std::hypot, which keeps to numbers that no model has.
+static double GetLength(double x, double y) { return std::sqrt(x * x + y * y); }
+
 double VekCuttingSurface::GetDistance(const VekMathPoint& place) const {
   const VekMathVector way = place - frame_[0].GetOrigin();
   const double x = way * frame_[0].GetNormal();
   if (kind_ == Flat) return x;
-  const double away = std::hypot(x, way * frame_[1].GetNormal());
+  const double away = GetLength(x, way * frame_[1].GetNormal());
   if (kind_ == Cylinder) return away - radius_;
   const double along = way * frame_[2].GetNormal();
   if (kind_ == Cone && away * sine_ + along * cosine_ < 0) return way.Norm();  // the tip is nearest
-  return kind_ == Cone ? away * cosine_ - along * sine_ : std::hypot(away - majorRadius_, along) - radius_;
+  return kind_ == Cone ? away * cosine_ - along * sine_ : GetLength(away - majorRadius_, along) - radius_;
 }
 
 double VekCuttingSurface::GetSmoothDistance(const VekMathPoint& place) const {
