@@ -148,7 +148,7 @@ VekCuttingSurface::Range VekCuttingSurface::GetBounds(const Range* heights) cons
 
 bool VekCuttingSurface::MayBeNear(const Range* heights, double distance) const {
   for (size_t k = 0; k < reach_.size(); ++k)
-    if (heights[k][0] > reach_[k][1] + distance || heights[k][1] < reach_[k][0] - distance) return false;
+    if (!Reaches(k, heights[k], distance)) return false;
   const auto [low, high] = GetBounds(heights);
   return low <= distance && high >= -distance;
 }

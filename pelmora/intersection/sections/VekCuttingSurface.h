@@ -50,6 +50,10 @@ class VekCuttingSurface {
   VekMathVector GetNormalInPole(const VekMathPoint& at, VekMathVector way, const VekMathVector& other) const;
   // Bounds of the distance, given those of all heights.
   Range GetBounds(const Range* heights) const;
+  // Whether the part that cuts comes so near to such heights above one of the planes.
+  bool Reaches(size_t plane, const Range& heights, double distance) const {
+    return reach_.empty() || (heights[0] <= reach_[plane][1] + distance && heights[1] >= reach_[plane][0] - distance);
+  }
   // Whether a place with such heights may lie within this distance of the part that cuts.
   bool MayBeNear(const Range* heights, double distance) const;
   bool MayBeNear(const VekMathPoint& place, double distance) const;

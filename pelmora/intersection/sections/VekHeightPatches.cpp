@@ -80,8 +80,10 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
     if (data) pieces_[d] = MakePieces(d == 0 ? data->u : data->v, low[d], high[d]);
   const std::span planes(cutter.GetFrame().data(),
                          cutter.GetKind() == VekCuttingSurface::Flat ? 1 : cutter.GetFrame().size());
-  for (size_t k = 0; k < planes.size() && data; ++k) MeasurePoles(*data, planes[k], heights_[k]);
-  if (!data) TakeProducts(VekHeightProducts(surface, limits, planes));
+  if (data)
+    MeasurePoles(*data, planes);
+  else
+    TakeProducts(VekHeightProducts(surface, limits, planes));
   if (heights_[0].empty()) {
     TakeFit(VekHeightFit(surface, limits, cutter, resolution));
     return;
@@ -156,28 +158,27 @@ VekHeightPatches::Poles VekHeightPatches::GetPoles(const std::vector<Piece>* pie
   return poles;
 }
 
-void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane,
-                                    std::vector<double>& heights) {
-  const VekMathPoint origin = plane.GetOrigin();
-  const VekMathVector normal = plane.GetNormal();
-  heights.assign(data.points.size() / 3, HUGE_VAL);  // those that are not read are far
+void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, std::span<const VekMathPlane> planes) {
+  for (size_t k = 0; k < planes.size(); ++k) heights_[k].assign(data.points.size() / 3, HUGE_VAL);  // if not read: far
   if (pieces_[0].empty() || pieces_[1].empty()) return;
   const Poles poles =
       GetPoles(pieces_, {0, 0}, {static_cast<int>(pieces_[0].size()), static_cast<int>(pieces_[1].size())});
-  double size = 0;
-  for (const int c : {0, 1, 2}) size = std::max(size, std::abs(origin[c] * normal[c]));
+  const VekMathPoint origin = planes[0].GetOrigin();  // all planes lead through that
+  double size[3] = {std::abs(origin[0]), std::abs(origin[1]), std::abs(origin[2])};
   for (int i = poles.first[0]; i <= poles.last[0]; ++i)
     for (int j = poles.first[1]; j <= poles.last[1]; ++j) {
-      const size_t k = static_cast<size_t>(i * rows_ + j);
-      heights[k] = 0;
-      for (int c = 0; c < 3; ++c) {
-        const double at = data.points[3 * k + static_cast<size_t>(c)];
-        heights[k] += (at - origin[c]) * normal[c];
-        size = std::max(size, std::abs(at * normal[c]));
-      }
-      if (!weights_.empty()) heights[k] *= weights_[k];
+      const size_t pole = static_cast<size_t>(i * rows_ + j);
+      const double* const at = &data.points[3 * pole];
+      const VekMathVector way(at[0] - origin[0], at[1] - origin[1], at[2] - origin[2]);
+      for (const int c : {0, 1, 2}) size[c] = std::max(size[c], std::abs(at[c]));
+      for (size_t k = 0; k < planes.size(); ++k)
+        heights_[k][pole] = way * planes[k].GetNormal() * (weights_.empty() ? 1 : weights_[pole]);
     }
+  for (const VekMathPlane& plane : planes)
+    for (const int c : {0, 1, 2}) noise_ = std::max(noise_, kRounding * size[c] * std::abs(plane.GetNormal()[c]));
+  if (cutter_.GetKind() != VekCuttingSurface::Flat || !weights_.empty()) return;
   // Control points of open ground that were typed beside a plane have one height, where all others are clearly apart.
+  std::vector<double>& heights = heights_[0];
   const size_t end = heights.size() - 1, row = static_cast<size_t>(rows_) - 1;
   const auto isOne = [p = data.points.data()](size_t a, size_t b) {
     return std::equal(p + 3 * a, p + 3 * a + 3, p + 3 * b);
@@ -187,9 +188,8 @@ void VekHeightPatches::MeasurePoles(const VekNurbsBiparData& data, const VekMath
   double low = INFINITY, high = -INFINITY;
   for (const double height : heights)
     if (isBeside(height)) low = std::min(low, height), high = std::max(high, height);
-  if (cutter_.GetKind() == VekCuttingSurface::Flat && weights_.empty() && !isClosed && high - low <= 2 * GetTyped())
+  if (!isClosed && high - low <= 2 * GetTyped())
     std::ranges::replace_if(heights, isBeside, low > 0 ? high : high < 0 ? low : 0);
-  noise_ = std::max(noise_, kRounding * size);
 }
 
 void VekHeightPatches::Lift(double by) {
@@ -318,13 +318,13 @@ void VekHeightPatches::Divide(int d, double param) {
 }
 
 void VekHeightPatches::FindPatchesAtPlane(const Patch& low, const Patch& high, std::vector<Patch>& found) const {
-  if (isNear_.empty() && ArePolesAside(low, high)) return;
+  if (ArePolesAside(low, high)) return;
   const int width[2] = {high[0] - low[0], high[1] - low[1]}, d = width[0] > width[1] ? 0 : 1;
   if (width[d] > 1) {
     Patch middle[2] = {high, low};
     middle[0][static_cast<size_t>(d)] = middle[1][static_cast<size_t>(d)] = low[static_cast<size_t>(d)] + width[d] / 2;
     FindPatchesAtPlane(low, middle[0], found), FindPatchesAtPlane(middle[1], high, found);
-  } else if (isNear_.empty() ? ReachesPlane(low[0], low[1]) : GetNearness(low[0], low[1]) != Far) {
+  } else if (ReachesPlane(low[0], low[1])) {
     found.push_back(low);
   }
 }

@@ -98,7 +98,9 @@ class VekHeightPatches {
   std::vector<Patch> FindPatchesAtPlane() const {  // within the resolution
     std::vector<Patch> found;
     const Patch end{static_cast<int>(pieces_[0].size()), static_cast<int>(pieces_[1].size())};
-    if (end[0] > 0 && end[1] > 0) FindPatchesAtPlane({0, 0}, end, found);
+    for (int k = 0; k < static_cast<int>(isNear_.size()); ++k)
+      if (isNear_[static_cast<size_t>(k)] != Far) found.push_back({k / end[1], k % end[1]});
+    if (isNear_.empty() && end[0] > 0 && end[1] > 0) FindPatchesAtPlane({0, 0}, end, found);
     return found;
   }
   double Eval(const Place& x) const;
@@ -198,8 +200,7 @@ class VekHeightPatches {
   void KeepToReach(const VekNurbsBiparData& data, double* low, double* high);
   using Poles = VekCuttingSurface::Poles;
   Poles GetPoles(const std::vector<Piece>* pieces, const Patch& low, const Patch& high) const;  // without the high one
-  // Of the control points, above a plane.
-  void MeasurePoles(const VekNurbsBiparData& data, const VekMathPlane& plane, std::vector<double>& heights);
+  void MeasurePoles(const VekNurbsBiparData& data, std::span<const VekMathPlane> planes);
   void LeaveOutIdleDegrees(int d);
   void TakeFit(VekHeightFit fit);
   void TakeProducts(VekHeightProducts products);

@@ -114,7 +114,7 @@ std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plan
   for (int a = 0; a <= given_[0]; ++a)
     for (int b = 0; b <= given_[1]; ++b) {
       const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
-      const double height = heights[pole] / (weights_.empty() ? 1 : weights_[pole]);
+      const double height = weights_.empty() ? heights[pole] : heights[pole] / weights_[pole];
       low = std::min(low, height), high = std::max(high, height);
     }
   return {low, high};
@@ -136,7 +136,7 @@ VekHeightPatches::Hulls VekHeightPatches::GetHulls(const std::vector<double>& b)
   for (size_t plane = 0; plane < 3; ++plane) {
     hulls[plane] = {INFINITY, -INFINITY};
     for (size_t k = 0; k < size; ++k) {
-      const double height = b[plane * size + k] / (weights_.empty() ? 1 : b[3 * size + k]);
+      const double at = b[plane * size + k], height = weights_.empty() ? at : at / b[3 * size + k];
       hulls[plane] = {std::min(hulls[plane][0], height), std::max(hulls[plane][1], height)};
     }
   }
@@ -175,7 +175,10 @@ std::optional<VekHeightPatches::Place> VekHeightPatches::FindTip() const {
 
 // Finds the bounds of the heights over a patch that does.
 bool VekHeightPatches::ComesNear(int i, int j, Hulls& hulls) const {
-  for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) hulls[plane] = GetHullOfPoles(i, j, plane);
+  for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) {
+    hulls[plane] = GetHullOfPoles(i, j, plane);
+    if (!cutter_.Reaches(plane, hulls[plane], resolution_)) return false;
+  }
   if (!cutter_.MayBeNear(hulls.data(), resolution_)) return false;
   constexpr int kHalvings = 4;
   const std::vector<double> heights = GetHeightsInFrame(i, j);
