@@ -318,7 +318,7 @@ std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, 
     const auto isThere = [&](double height) { return low <= height && height <= high; };
     return static_cast<double>(std::ranges::count_if(near, isThere)) / (last - first + 1);
   };
-  const bool isWhole = first == 0 && last == kSteps && low == 0 && high == n_[1 - fixed] &&
+  const bool isWhole = near.size() > kSteps && low == 0 && high == n_[1 - fixed] &&
                        GetLength(1 - fixed, line, 0) > heights_.GetNarrow(),
              isEven = !isWhole && getShare(usual - slack, usual + slack) <= kMostOfIt;
   if (isEven && near.back() > kClose * resolution_) {
