@@ -515,9 +515,8 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
     }
     spline.start = nodes.empty() ? 0 : nodes.back().param;
     if (!nodes.empty() && line >= 0) nodes.pop_back();  // its direction is known exactly
-    const bool isKnown = !nodes.empty() && line < 0;
     for (const double t : spline.t)
-      if (t > 0 || !isKnown) nodes.push_back(MakeNode(spline, spline.start + t));
+      if (nodes.empty() || spline.start + t > nodes.back().param) nodes.push_back(MakeNode(spline, spline.start + t));
     splines.push_back(std::move(spline));
   }
   if (!nodes.empty()) finish();

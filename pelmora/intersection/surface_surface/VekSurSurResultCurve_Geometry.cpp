@@ -172,13 +172,17 @@ void VekSurSurResultCurve::Reverse() {
   turned->SetFirstTangent(ends[0]), turned->SetLastTangent(ends[1]);
   std::unique_ptr<VekMathSetOfPointsND> data[4];
   const bool needsArcs = data_[0] && shape_ != RoundBackwards;  // that one becomes a circle
+  const auto turn = [&](int i) {
+    return (*data_[0])[0][0] + (*data_[0])[data_[0]->GetNumberOfPoints() - 1][0] - (*data_[0])[i][0];
+  };
   for (int set = 0; set < 4 && needsArcs; ++set) {
     const int n = data_[set]->GetNumberOfPoints();
     data[set] = std::make_unique<VekMathSetOfPointsND>(set == 0 ? 1 : 4, n);
     for (int i = n - 1; i >= 0; --i) {
+      if (i + 1 < n && !(turn(i) > turn(i + 1))) continue;  // they lie so close together that they are one now
       double row[4];
       data_[set]->GetPoint(i, row);
-      if (set == 0) row[0] = (*data_[0])[0][0] + (*data_[0])[n - 1][0] - row[0];
+      if (set == 0) row[0] = turn(i);
       for (int k = 0; k < 4 && set == 2; ++k) row[k] = -row[k];
       data[set]->AddPoint(row);
     }

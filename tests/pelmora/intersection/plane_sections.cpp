@@ -5,6 +5,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -19,6 +20,7 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathTransformation.h"
@@ -717,6 +719,46 @@ TEST(PlaneSections, OfDrawnAndTurnedProfilesAreWhole) {
         length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
       EXPECT_NEAR(length, c.length, 1e-2);
     }
+}
+
+// A rack, imported as a free form, is cut on a slant. The curve turns at the edges of the teeth, which the import has
+// rounded by a hair: there its places lie so close together that rounding makes some of them one.
+TEST(PlaneSections, OfImportedRacksAreWhole) {
+  const TestModel m(1);
+  constexpr int kTeeth = 4;
+  std::vector<VekMathPoint> corners;
+  for (int i = 0; i < kTeeth; ++i)
+    for (const auto& [x, z] : {std::pair(0, 0), {3, 0}, {4, 5}, {8, 5}, {9, 0}}) corners.emplace_back(10 * i + x, 0, z);
+  corners.emplace_back(10 * kTeeth, 0, 0);
+  const int pieces = static_cast<int>(corners.size()) - 1;
+  VekMathSetOfPoints poles(2 * pieces + 1);
+  std::vector<double> knots = {0};
+  poles.Set(0, corners[0]);
+  for (int i = 0; i < pieces; ++i) {
+    const VekMathVector side = corners[static_cast<size_t>(i) + 1] - corners[static_cast<size_t>(i)];
+    poles.Set(2 * i + 1, corners[static_cast<size_t>(i)] + 0.5 * side),
+        poles.Set(2 * i + 2, corners[static_cast<size_t>(i) + 1]);
+    knots.push_back(knots.back() + side.Norm());
+  }
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(2, knots, std::vector<int>(knots.size() - 2, 2)), 0, poles, nullptr);
+  for (const double half : {20., 30., 40., 50., 60., 70., 80.}) {
+    const VekSurface* const rack = m.factory->CreateTabulatedCylinder(
+        profile, profile->GetLimits(), VekMathDirection(VekMathVector(0, 1, 0)), -half, half);
+    const VekSurLimits limits = rack->GetLimits();
+    VekSurface* const imported =
+        VekMathNurbsBipar(rack, &limits, rack->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+    VekSurface* const slope = m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 2.5), VekMathVector(0, 1, 1)));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, imported, slope, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      VekEdgeCurve* const edge = op->GetEdgeCurve();
+      ASSERT_NE(edge, nullptr);
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+    }
+    EXPECT_NEAR(length, kTeeth * (8 + 2 * std::sqrt(51.)), 0.01) << half;
+  }
 }
 
 // An imported solid has the sections of the solid that it really is: also where a plane passes a pole on a slant or
