@@ -37,7 +37,6 @@ double VekHeightPatches::Wrap(int d, double param) const {
 // From a place on a side, by a step of the parameter that leads so far before it. Behind it the parameter may have
 // another speed, as between an arc and a line. Behind a crease it is another way.
 double VekHeightPatches::GoBehindSide(int d, double side, double other, double step) const {
-  if (!isUneven_) return side + step;
   const auto getFirst = [&](double at) {
     const Place uv = OnLine(d, at, other);
     VekMathVector first[2];
@@ -63,8 +62,8 @@ VekHeightPatches::Place VekHeightPatches::GoOn(const Place& x, const Place& way,
       continue;
     }
     const Piece& piece = pieces_[d][static_cast<size_t>(i)];
-    const double param = GoBehindSide(d, side == i ? piece.low : piece.high, GetParam(1 - d, x[1 - k]),
-                                      (to[k] - side) * piece.GetSpeed(side - i));
+    const double end = side == i ? piece.low : piece.high, step = (to[k] - side) * piece.GetSpeed(side - i),
+                 param = isUneven_ ? GoBehindSide(d, end, GetParam(1 - d, x[1 - k]), step) : end + step;
     to[k] = FindPlace(d, wraps ? Wrap(d, param) : param);
   }
   return to;
