@@ -48,17 +48,9 @@ double Eval(const double* b, const int degree[2], double s, double t) {
 // The Bernstein coefficients of the polynomial with these values at the nodes (i, j).
 template <class GetValue>
 void InterpolateGrid(const int degree[2], const GetValue& getValue, double* b) {
-  const int n = degree[0] + 1, m = degree[1] + 1;
-  double line[kMostNodes], out[kMostNodes];
-  for (int i = 0; i < n; ++i) {
-    for (int j = 0; j < m; ++j) line[j] = getValue(i, j);
-    VekBernstein::Interpolate(line, nullptr, m, b + i * m);
-  }
-  for (int j = 0; j < m; ++j) {
-    for (int i = 0; i < n; ++i) line[i] = b[i * m + j];
-    VekBernstein::Interpolate(line, nullptr, n, out);
-    for (int i = 0; i < n; ++i) b[i * m + j] = out[i];
-  }
+  for (int i = 0, k = 0; i <= degree[0]; ++i)
+    for (int j = 0; j <= degree[1]; ++j) b[k++] = getValue(i, j);
+  VekBernstein::InterpolatePatch(b, degree, b);
 }
 
 class Fitter {

@@ -223,17 +223,15 @@ VekTemporary<VekNurbsSurface> VekNearCopies::MakeGraph() const {
   }
   for (size_t i = 0; i + 1 < breaks_[0].size(); ++i)
     for (size_t j = 0; j + 1 < breaks_[1].size(); ++j) {
-      double half[n][n], values[n], b[n];
-      for (size_t a = 0; a < n; ++a)
-        VekBernstein::Interpolate(&grid_.heights[grid_.GetRank(i * kDegree + a, j * kDegree)], nullptr, n, half[a]);
-      for (size_t c = 0; c < n; ++c) {
-        for (size_t a = 0; a < n; ++a) values[a] = half[a][c];
-        VekBernstein::Interpolate(values, nullptr, n, b);
+      constexpr int degree[2] = {kDegree, kDegree};
+      double b[n][n];
+      for (size_t a = 0; a < n; ++a) std::copy_n(&grid_.heights[grid_.GetRank(i * kDegree + a, j * kDegree)], n, b[a]);
+      VekBernstein::InterpolatePatch(b[0], degree, b[0]);
+      for (size_t c = 0; c < n; ++c)
         for (size_t a = 0; a < n; ++a)
           poles(static_cast<int>(i * kDegree + a), static_cast<int>(j * kDegree + c)) = VekMathPoint(
               pair.speed[0] * std::lerp(breaks_[0][i], breaks_[0][i + 1], static_cast<double>(a) / kDegree),
-              pair.speed[1] * std::lerp(breaks_[1][j], breaks_[1][j + 1], static_cast<double>(c) / kDegree), b[a]);
-      }
+              pair.speed[1] * std::lerp(breaks_[1][j], breaks_[1][j + 1], static_cast<double>(c) / kDegree), b[a][c]);
     }
   return VekTemporary<VekNurbsSurface>(
       pair.factory->GetImplicitFactory()->CreateNurbsSurface(knots[0], knots[1], 0, poles, nullptr));

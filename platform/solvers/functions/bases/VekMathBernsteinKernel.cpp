@@ -462,6 +462,17 @@ void Interpolate(const double* values, const double* slopes, int n, double* b) {
   b[0] = first, b[size - 1] = last;
 }
 
+void InterpolatePatch(const double* values, const int degree[2], double* b) {
+  const int n = degree[0] + 1, row = degree[1] + 1;
+  double line[kMostCoefficients] = {}, out[kMostCoefficients];
+  for (int i = 0; i < n; ++i) Interpolate(values + i * row, nullptr, row, b + i * row);
+  for (int j = 0; j < row; ++j) {
+    for (int i = 0; i < n; ++i) line[i] = b[i * row + j];
+    Interpolate(line, nullptr, n, out);
+    for (int i = 0; i < n; ++i) b[i * row + j] = out[i];
+  }
+}
+
 int CountClearChanges(const double* b, int n, double band) {
   int changes = 0;
   for (int k = 0; k <= n; ++k) {

@@ -42,6 +42,8 @@ inline double GetRoundingOfPowers(int n) { return (3 * n + 2) * 0x1p-53; }
 // n - 1, n <= 25. With slopes (per unit interval): degree 2n - 1, n <= 12.
 void Interpolate(const double* values, const double* slopes, int n, double* b);
 double LobattoPoint(int n, int i);  // from 0 to 1
+// That of u and v, through samples at these points of both, ordered as its coefficients. In place when b is values.
+void InterpolatePatch(const double* values, const int degree[2], double* b);
 
 // A point of a decomposition of a polynomial.
 struct Node {

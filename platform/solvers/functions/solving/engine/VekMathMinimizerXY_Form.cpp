@@ -209,7 +209,7 @@ struct Interpolation {
 // False where the function is undefined.
 bool Interpolate(const VekMathFunctionXY& f, const double low[2], const double high[2], int points,
                  const VekMinimizerXY::Selection& selection, Interpolation& fit) {
-  double p[2][kRow] = {}, values[kRow * kRow], line[kRow], out[kRow];
+  double p[2][kRow] = {}, values[kRow * kRow];
   for (int i = 0; i < points; ++i)
     for (int k = 0; k < 2; ++k)
       p[k][i] = i + 1 == points ? high[k] : low[k] + VekBernstein::LobattoPoint(points, i) * (high[k] - low[k]);
@@ -220,13 +220,8 @@ bool Interpolate(const VekMathFunctionXY& f, const double low[2], const double h
   }
   VekMathBernsteinXY& form = fit.form;
   form.degreeX = form.degreeY = points - 1;
-  for (int i = 0; i < points; ++i)
-    VekBernstein::Interpolate(values + i * points, nullptr, points, form.num + i * points);
-  for (int j = 0; j < points; ++j) {
-    for (int i = 0; i < points; ++i) line[i] = form.num[i * points + j];
-    VekBernstein::Interpolate(line, nullptr, points, out);
-    for (int i = 0; i < points; ++i) form.num[i * points + j] = out[i];
-  }
+  const int degree[2] = {points - 1, points - 1};
+  VekBernstein::InterpolatePatch(values, degree, form.num);
   // Fresh samples, where neither variable stands at a sample.
   constexpr double kFresh[3][2] = {{0.11, 0.83}, {0.41, 0.37}, {0.78, 0.13}};
   fit.misfit = 0.0;
