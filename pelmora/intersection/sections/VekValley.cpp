@@ -135,6 +135,13 @@ bool VekValley::Begin(Place& x, const Place& near) {
       if (round > 0 || near != Place{}) return round > 0;
       // The floor may lead from there along one of both sides.
       for (const size_t k : {0, 1}) x[k] = x[k] - low_[k] < high_[k] - x[k] ? low_[k] : high_[k];
+      const auto leadsOn = [&](size_t k) {
+        Place way{};
+        way[k] = x[k] == low_[k] ? 1 : -1;
+        return heights_.GetSteps(x, way, along, across) &&
+               std::abs(GetHeight(heights_.GoOn(x, along, kShortest * resolution_))) <= near_;
+      };
+      if (!leadsOn(0) && !leadsOn(1)) return false;
       break;
     }
     const Place steepStep = VekHeightPatches::Turn(along, across, best * Vek2PI / kDirections);
@@ -402,8 +409,8 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   // A line keeps as near to the plane, or leads on until it ends otherwise.
   const auto [least, highest] = std::ranges::minmax(rises);
   const double most = highest - least, all = ranks.back();
-  constexpr double kLow = 0.1, kMostOfIt = 0.6;    // of the rise; of the length
-  constexpr double kSame = 0.01, kShortest = 100;  // in resolutions
+  constexpr double kLow = 0.1, kMostOfIt = 0.6;  // of the rise; of the length
+  constexpr double kSame = 0.01;                 // in resolutions
   std::vector<double> sorted = rises;
   std::nth_element(sorted.begin(), sorted.begin() + static_cast<long>(sorted.size() / 2), sorted.end());
   const double usual = sorted[sorted.size() / 2];

@@ -60,6 +60,7 @@ class VekValley {
   void MeasureAround(const Place& x, double radius, double* rises, bool isNarrow = false) const;
 
   static constexpr int kDirections = 48;
+  static constexpr double kShortest = 100;  // in resolutions: a line
   const VekHeightPatches& heights_;
   const double resolution_, near_;
   const std::function<bool(const Place&)> isOnGround_;
