@@ -161,10 +161,12 @@ VekSectionBySigns::Place VekSectionBySigns::MeasurePatch(int i, int j) const {
 std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const VekBends& bends, const double* b,
                                                                       const double* lengths, bool isLeast) const {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
-  const auto least = [&](int k) {
-    return bends.GetLeast(k) > p * q * noise_ ? bends.GetLeast(k) : 0;
-  };  // but for rounding
-  const double mixed = least(2), both = least(0) * least(1);
+  // Where the distance may bend to both sides along both parameters, rounding makes no saddle.
+  const double rounding = p * q * noise_;
+  const bool isOpen =
+      std::max(bends.low[0], bends.low[1]) < -rounding && std::min(bends.high[0], bends.high[1]) > rounding;
+  const double mixed = isOpen && bends.GetLeast(2) <= rounding ? 0 : bends.GetLeast(2),
+               both = bends.GetLeast(0) * bends.GetLeast(1);
   const bool isSaddle = bends.low[0] * bends.high[1] < 0 || bends.high[0] * bends.low[1] < 0
                             ? both > 0 || mixed > 0
                             : bends.GetMost(0) * bends.GetMost(1) < mixed * mixed;
@@ -464,7 +466,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(const std::vecto
       if (const double sag = kSag * std::sqrt(square); isNearest && !isLevel(foot) &&
                                                        !heights_.FindOnLine(line[i], line[i + 1], share, sag, foot) &&
                                                        heights_.GetLength(x, foot) <= sag)
-        foot = x;  // beyond a crease that the line touches, the same side goes on
+        foot = x;                                   // beyond a crease that the line touches, the same side goes on
       const auto isAtEnd = [&](const Place& end) {  // which may lie on the same level line
         return heights_.GetLength(foot, end) <= std::max(resolution_, heights_.GetLength(foot, x));
       };

@@ -320,7 +320,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     known.contacts.Add({low}), lines_.push_back({Touch, false, {low}});
     return;
   }
-  if (!hasFloor || IsKnown(known, x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
+  if (!hasFloor || IsKnown(known, x) || IsOnStretch(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
   if (cell.isRest && known.chains.HasNear(x, isWithin(valley.GetReach()))) return;  // behind that it is another one
   // Where it has passed the plane there are lines around, unless they were hidden.
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
