@@ -586,7 +586,7 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips, const std::
     lines_.erase(std::remove_if(lines_.begin() + count, lines_.end(), isTouch), lines_.end());
     LeaveOutShores();
   }
-  known.contacts.Clear(), known.hasChains = true;
+  known.contacts.Clear(), known.crossed.Clear(), known.hasChains = true;
   if (hasBays_)
     for (const Line& line : lines_)
       if (line.kind == Contact) known.contacts.Add(line.places);
