@@ -98,9 +98,10 @@ class VekHeightPatches {
   std::vector<Patch> FindPatchesAtPlane() const {  // within the resolution
     std::vector<Patch> found;
     const Patch end{static_cast<int>(pieces_[0].size()), static_cast<int>(pieces_[1].size())};
+    if (end[0] == 0 || end[1] == 0) return found;  // the distance isn't known
     for (int k = 0; k < static_cast<int>(isNear_.size()); ++k)
       if (isNear_[static_cast<size_t>(k)] != Far) found.push_back({k / end[1], k % end[1]});
-    if (isNear_.empty() && end[0] > 0 && end[1] > 0) FindPatchesAtPlane({0, 0}, end, found);
+    if (isNear_.empty()) FindPatchesAtPlane({0, 0}, end, found);
     return found;
   }
   double Eval(const Place& x) const;

@@ -484,6 +484,30 @@ TEST(CurvedSections, OfThreeSidedPatchesAreWhole) {
   }
 }
 
+// A countersink stands with its tip on a step of a stair, and cuts the next one.
+TEST(CurvedSections, TouchAStairWithATip) {
+  const TestModel m;
+  constexpr int kSteps = 6;
+  for (const double angle : {0, 1}) {
+    const VekMathTransformation turn(angle, VekMathLine(VekMathPoint(3, 7, 1), VekMathVector(1, 2, 3)));
+    VekMathGridOfPoints corners(2 * kSteps + 1, 2);
+    std::vector<double> knots;
+    for (int i = 0; i <= 2 * kSteps; ++i) {
+      knots.push_back(i);
+      for (const int j : {0, 1}) corners(i, j) = turn * VekMathPoint(30 * (i / 2), 120 * j, 17 * ((i + 1) / 2));
+    }
+    VekSurface* const stair =
+        m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 120}), 0, corners, nullptr);
+    const VekMathVector x = turn * VekMathVector(1, 0, 0), y = turn * VekMathVector(0, 1, 0);
+    VekSurface* const sink = m.factory->CreateCone(VekMathAxis(turn * VekMathPoint(45, 60, 35), x, y, x ^ y), 1,
+                                                   VekPI / 4, 0, Vek2PI, -std::sqrt(2.), 1000);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, stair, sink, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 4);
+  }
+}
+
 // A turned part, imported as it was or with four decimals, has a flat flange between two cones. A pipe lies on it, a
 // little off the middle.
 TEST(CurvedSections, TouchAFlangeUpToItsEdge) {
