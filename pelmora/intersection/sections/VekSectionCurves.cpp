@@ -277,7 +277,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
   double last[4] = {};     // the way from the place before
   // Whether a line turns on a way much shorter than there are between other places: at a tip or an edge.
   const auto turnsSharply = [&](size_t i) {
-    constexpr double kShort = 0.3;
+    constexpr double kShort = 0.2;
     double length = 0;
     for (size_t k = 1; k < places.size(); ++k) length += heights_.GetLength(places[k - 1], places[k]);
     return heights_.GetLength(places[i - 1], places[i]) * static_cast<double>(places.size() - 1) < kShort * length;
