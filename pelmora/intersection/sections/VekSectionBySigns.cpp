@@ -239,7 +239,9 @@ void VekSectionBySigns::FindKinks(int fixed) {
     };
     const double rises[2] = {getRise(-kBeside), getRise(kBeside)};
     if (rises[0] * rises[1] <= 0 || std::min(std::abs(rises[0]), std::abs(rises[1])) <= 4 * noise_) continue;
-    Cell cell{nearest, nearest, std::abs(rises[0] + rises[1]) / (kBeside * kBeside)};
+    // Exact patches meet smoothly but on creases: elsewhere their own floors are known better.
+    const bool isSmooth = heights_.IsExact() && !std::ranges::binary_search(creases_[f], line);
+    Cell cell{nearest, nearest, isSmooth ? noise_ : std::abs(rises[0] + rises[1]) / (kBeside * kBeside)};
     cell.high[f] += kBeside;
     valleys_.push_back(cell);
   }

@@ -326,8 +326,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed() || isCrossed()) return;
   VekValley::Contact contact = valley.Follow(x);
-  // What was typed may have led away from the plane before.
-  if (hasBays_ && contact.isLine && std::ranges::count(contact.places, x) == 0) {
+  // It may run along a crease beside it, and what was typed may have led away from the plane before.
+  if (contact.isLine && std::ranges::count(contact.places, x) == 0) {
     x = contact.places[contact.places.size() / 2];
     if (IsKnown(known, x)) return;
   }

@@ -556,22 +556,26 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
                                                 std::vector<Place>& touches) const {
   Curves curves;
   const std::vector<Place>& places = line.places;
-  const bool isContact = line.kind == VekSectionBySigns::Contact;
+  const auto runsAlongSide = [](const std::vector<Place>& part) {
+    const int k = GetLine(part, (part.size() - 1) / 2);  // it may have its end twice
+    return k >= 0 &&
+           std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) { return x[d] == part[0][d]; });
+  };
+  const bool isContact = line.kind == VekSectionBySigns::Contact && !runsAlongSide(places),
+             isBorder = line.kind != VekSectionBySigns::Crossing && !isContact;
   const auto clip = [&](const std::vector<Place>& whole) {
     constexpr int kFew = 4, kEnough = 16;
     const std::vector<Place> divided = isContact ? whole : DivideSides(whole, kEnough);
     if (limits_.AreFarInside(DivideSides(whole, kFew))) return Parts{divided};
-    if (!isContact)
-      return limits_.Clip(
-          divided, line.kind == VekSectionBySigns::Border ? VekCutterLimits::Straight : VekCutterLimits::Crossing);
+    if (!isContact) return limits_.Clip(divided, isBorder ? VekCutterLimits::Straight : VekCutterLimits::Crossing);
     // No side tells where a contact passes between its places, but it is smooth.
     Parts clipped = limits_.Clip(whole, VekCutterLimits::Contact);
     return clipped == Parts{whole} ? clipped : limits_.Clip(Refine(whole), VekCutterLimits::Contact);
   };
   Parts parts;
-  for (const std::vector<Place>& whole : line.kind == VekSectionBySigns::Border ? Parts{places} : CutAtPoles(places))
+  for (const std::vector<Place>& whole : isBorder ? Parts{places} : CutAtPoles(places))
     for (const std::vector<Place>& clipped : clip(whole))
-      for (std::vector<Place>& part : line.kind == VekSectionBySigns::Border ? Parts{clipped} : CutAtCreases(clipped))
+      for (std::vector<Place>& part : isBorder ? Parts{clipped} : CutAtCreases(clipped))
         if (part.size() > 1)
           parts.push_back(std::move(part));
         else
@@ -583,16 +587,13 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     parts.erase(parts.begin());
   }
   for (const std::vector<Place>& part : parts) {
-    const int k = GetLine(part, (part.size() - 1) / 2);  // it may have its end twice
-    const bool isStraight = k >= 0 && std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) {
-                              return x[d] == part[0][d];
-                            });
+    const bool isStraight = runsAlongSide(part);
     Curves made;
     if (isStraight) made.push_back(MakeStraight(part.front(), part.back()));
     constexpr double kWhole = 0.99;
     const bool isWhole = isStraight && made[0] &&
                          made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back()),
-               isBent = !isWhole && line.kind != VekSectionBySigns::Border;
+               isBent = !isWhole && !isBorder;
     if (isBent) {
       std::optional<Place> corner;
       made = MakeBent(part, isContact, line.isClosed && part.front() == part.back() ? &corner : nullptr);

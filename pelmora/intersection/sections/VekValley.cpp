@@ -226,6 +226,16 @@ bool VekValley::MeetSide(const Place& x, const Place& way, Place ahead, Place& e
   return true;
 }
 
+// Whether a floor that has come to a side of the smooth part only touches that, and leads back from there.
+bool VekValley::TurnsBack(const Place& x, const Place& way) const {
+  Place along, across;
+  if (!heights_.GetSteps(x, way, along, across)) return false;
+  const Place next = KeepInside(heights_.GoOn(x, along, reach_), across);
+  if (!IsInside(next)) return false;
+  const Place floor = MoveAcross(next, across, 0.25 * reach_);
+  return IsInside(floor) && GetHeight(floor) < GetHeight(next) - 4 * heights_.GetNoise();
+}
+
 VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector<Place>& places) const {
   constexpr int kMostSteps = 10000;
   constexpr double kSlant = 0.08, kShort = 1, kLeast = 0.02;  // of the step; in resolutions; of the first step
@@ -288,14 +298,16 @@ VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector
       return GetHeight(beyond) > near_ ? Parted : isOnGround_(beyond) ? Border : Fork;
     }
     places.push_back(next), length += way2;
-    if (leaves && !IsInside(heights_.GoOn(next, along, resolution_))) return Border;  // else it runs beside one
+    way = heights_.GetWay(x, next, next);
+    const bool runsAlong = IsInside(heights_.GoOn(next, along, resolution_));
+    if (leaves && !runsAlong && !TurnsBack(next, way)) return Border;
     const Place half = heights_.GetBetween(next, end, 0.5);  // far off where a seam lies between
     if (n > 3 && length > 3 * step && heights_.GetLength(next, end) < 1.01 * step &&
         heights_.GetLength(half, end) < step) {
       places.push_back(end);
       return Closed;
     }
-    way = heights_.GetWay(x, next, next), x = next;
+    x = next;
     if (aside < 0.2 * kSlant * way2) step *= 1.5;
   }
   return Parted;
@@ -338,6 +350,20 @@ VekValley::Contact VekValley::GetPit(const std::vector<Place>& places, const std
           false,
           {lowest == start ? places[start] : FindBetween(before, after, VekFindPeak(getDepth, 0, 1, 24))},
           {places.begin() + findTop(0, size_t(-1)), places.begin() + findTop(end, 1) + 1}};
+}
+
+// A floor that runs along a crease lies on that, not beside it by rounding.
+void VekValley::KeepToCrease(std::vector<Place>& places) const {
+  for (const size_t k : {0, 1})
+    for (const double side : {low_[k], high_[k]}) {
+      std::vector<Place> moved = places;
+      for (Place& x : moved) x[k] = side;
+      if (std::ranges::binary_search(creases_[k], side) &&
+          std::ranges::equal(places, moved, [&](const Place& x, const Place& there) {
+            return heights_.GetLength(x, there) <= heights_.GetHair();
+          }))
+        places = std::move(moved);
+    }
 }
 
 // Where the surface slows down towards a border, as at repeated control points, steps end just before.
@@ -390,7 +416,9 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     const Place opposite{-ways[0][0], -ways[0][1]};  // a border may hide the way
     // From a border that it meets, only the border itself leads on. Where a circle touches a border it may end or go
     // on: not beyond the other end.
-    if (Place end; !IsInside(heights_.GoOn(x, opposite, resolution_)) && MeetSide(x, opposite, x, end)) {
+    const auto go = [&](double s) { return heights_.GoOn(x, opposite, s); };
+    const double inside = VekBisect<40>(0, reach_, [&](double s) { return IsInside(go(s)); }).inside;
+    if (Place end; !IsInside(go(reach_)) && MeetSide(x, opposite, go(inside), end)) {
       if (heights_.GetLength(x, end) > heights_.GetLeast()) sides[1] = {end};
     } else {
       ends[1] = GoOn(x, back ? *back : opposite, sides[0].empty() ? x : sides[0].back(), sides[1]);
@@ -438,6 +466,7 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
     }
     if (!isSlow) return pit;
   }
+  KeepToCrease(places);
   valley.floor = places;
   // It ends where it begins to rise, not where it has left the plane. Where it becomes two lines, it begins to dip.
   for (const End end : ends) {

@@ -54,7 +54,9 @@ class VekValley {
   void Shorten(std::vector<Place>& places, double low, double high) const;
   Contact GetPit(const std::vector<Place>& places, const std::vector<double>& rises, size_t lowest) const;
   bool MeetSide(const Place& x, const Place& way, Place ahead, Place& end) const;
+  bool TurnsBack(const Place& x, const Place& way) const;
   void ReachBorder(std::vector<Place>& places) const;
+  void KeepToCrease(std::vector<Place>& places) const;
   bool IsSlow(const Place& lowest, const std::vector<Place>& places) const;
   bool DipsUnder(const Place& x, const Place& way) const;
   void MeasureAround(const Place& x, double radius, double* rises, bool isNarrow = false) const;

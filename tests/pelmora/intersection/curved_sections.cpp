@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -539,6 +540,79 @@ TEST(CurvedSections, TouchAFlangeUpToItsEdge) {
       }
       EXPECT_EQ(contacts, 2);
     }
+  }
+}
+
+// A turned part with two or more corners, given by their radius and height.
+static VekSurface* MakeTurned(const TestModel& m, const std::vector<std::array<double, 2>>& profile) {
+  VekMathSetOfPoints corners(static_cast<int>(profile.size()));
+  std::vector<double> knots;
+  for (size_t i = 0; i < profile.size(); ++i) {
+    corners[static_cast<int>(i)] = VekMathPoint(profile[i][0], 0, profile[i][1]);
+    knots.push_back(10 * static_cast<double>(i));
+  }
+  VekCurve* const curve = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
+  return m.factory->CreateRevolutionSurface(curve, curve->GetLimits(), VekMathAxis(), 0, Vek2PI);
+}
+
+// A pipe lies in a groove and touches its outer edge, which leaves it as slowly as x^4 / (8 R^2 r).
+TEST(CurvedSections, TouchTheEdgeOfAGrooveInOneLine) {
+  const TestModel m;
+  constexpr double kRadius = 20, kPipe = 3;
+  const double half = std::sqrt(2 * kRadius) * std::pow(2 * kPipe * m.factory->GetResolution(), 0.25);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const pipe =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, kRadius, -kPipe), z, -y, x), kPipe, -100, 100, 0, Vek2PI);
+  for (const double depth : {7., 11.}) {
+    SCOPED_TRACE(depth);
+    VekSurface* const groove =
+        MakeTurned(m, {{kRadius, 7}, {kRadius, 0}, {kRadius - depth, 0}, {kRadius - depth, -kPipe}});
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, groove, pipe, VekSkillRunNow));
+    EXPECT_EQ(CountContacts(*op, pipe, 2 * half, 0.01), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  }
+}
+
+// A ring lies on a narrow flange. The circle in which they touch comes to the seam of the flange, and turns back there.
+TEST(CurvedSections, TouchAFlangeBesideItsSeam) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  constexpr double kRadius = 20, kTube = 1;
+  for (const double width : {1., 2.})
+    for (const double circle : {4., 6.})
+      for (const double side : {-1., 1.}) {
+        SCOPED_TRACE(testing::Message() << "width " << width << ", circle " << circle << ", side " << side);
+        const double inner = kRadius - width, middle = kRadius - 0.5 * width;
+        VekSurface *const flange = MakeTurned(m, {{inner, -10}, {inner, 0}, {kRadius, 0}, {kRadius, -10}}),
+                          *const ring =
+                              m.factory->CreateTorus(VekMathAxis(VekMathPoint(middle, side * circle, kTube), x, y, z),
+                                                     circle, 0, Vek2PI, kTube, 0, Vek2PI);
+        const double away = std::hypot(middle, circle);
+        const auto getAngle = [&](double radius) {  // at which the circle passes it, from the way to the axis
+          return std::acos((away * away + circle * circle - radius * radius) / (2 * away * circle));
+        };
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(m.factory, m.newest, flange, ring, VekSkillRunNow));
+        EXPECT_EQ(CountContacts(*op, ring, circle * (getAngle(kRadius) - getAngle(inner)), 1e-3), 2);
+        EXPECT_EQ(op->GetNumberOfCurves(), 2);
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      }
+}
+
+// A pipe lies across a flange, up to its edges and no farther: along these it keeps within the resolution for a while.
+TEST(CurvedSections, TouchAFlangeInChords) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  constexpr double kInner = 16, kOuter = 18, kPipe = 3;
+  VekSurface* const flange = MakeTurned(m, {{38, -10}, {kOuter, 0}, {kInner, 0}, {kInner, -10}});
+  for (int at = -15; at <= 15; ++at) {
+    SCOPED_TRACE(at);
+    VekSurface* const pipe =
+        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(at, 0, kPipe), -x, z, y), kPipe, -60, 60, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, flange, pipe, VekSkillRunNow));
+    EXPECT_EQ(CountContacts(*op, pipe, std::sqrt(kOuter * kOuter - at * at) - std::sqrt(kInner * kInner - at * at)), 2);
   }
 }
 
