@@ -264,11 +264,6 @@ VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector
         if (!IsInside(next)) next = go(VekBisect<20>(0, last, [&](double s) { return IsInside(go(s)); }).inside);
         if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next)) next = ahead;
       }
-      // The search across may have left the border again.
-      if (leaves && last < kShort * resolution_) {
-        if (places.empty() && last > 0) places.push_back(move(last));  // it began just inside
-        return Border;
-      }
     }
     const double way2 = heights_.GetLength(x, next);
     const Place straight = move(way2);
