@@ -315,6 +315,7 @@ bool VekGroundInLimits::Cut() {
       const Chord &chord = ring[i], &last = ring[i > 0 ? i - 1 : ring.size() - 1];
       const bool isBehindSeam = IsBehindSeam(last, chord), isNew = i == 0 || last.state != chord.state || isBehindSeam;
       if (!isBehindSeam) AddTouch(last, chord);
+      if (chord.state == Outside && chord.run.rank == kInPole) touches_.push_back(chord.start);  // whatever its angle
       if (chord.state == Adjoining) Follow(chord, isNew, adjoining_);
       if (chord.state != Inside) continue;
       if (isNew) chains.push_back({{}, GetPosition(chord.start.on), 0});

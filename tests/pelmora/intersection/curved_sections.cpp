@@ -1114,6 +1114,30 @@ TEST(CurvedSections, TouchPolesWithAnglesBeyondTheLimits) {
   }
 }
 
+// Sectors of one dome share ground where their angles overlap, an edge where they adjoin, and otherwise the pole.
+TEST(CurvedSections, SectorsOfADomeShareItsPole) {
+  const TestModel m;
+  constexpr double kRadius = 40, kProfile[][2] = {{0, 40}, {40, 40}, {40, 0}, {40, -10}, {40, -20}};  // with a rim
+  const double weights[] = {1, std::sqrt(0.5), 1, 1, 1}, degree = VekPI / 180;
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(kProfile[i][0], 0, kProfile[i][1]);
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 40, 60}, {2}), 1, poles, weights);
+  for (const double turn : {90., 180., 270.})
+    for (const double low : {0., 90., 200., 300.}) {
+      SCOPED_TRACE(testing::Message() << "dome up to " << turn << ", sector from " << low);
+      constexpr double kWidth = 45;
+      VekSurface *const dome = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0,
+                                                                  turn * degree),
+                        *const sector = m.factory->CreateSphere(VekMathAxis(), kRadius, low * degree,
+                                                                (low + kWidth) * degree, 0, VekPIBY2);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, dome, sector, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), low < turn);
+      EXPECT_EQ(op->GetNumberOfCurves(), low == turn);
+      EXPECT_EQ(op->GetNumberOfPoints(), low > turn);
+    }
+}
+
 // Cones whose axes are at right angles touch along a ruling, up to its end.
 TEST(CurvedSections, TouchAConeAlongAWholeRuling) {
   const TestModel m;
