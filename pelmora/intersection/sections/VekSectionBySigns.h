@@ -60,7 +60,7 @@ class VekSectionBySigns {
   bool IsPassing(const double* b) const;
   std::optional<Place> FindSaddle(const VekBends& bends, const double* b, const double* lengths, bool isLeast) const;
   Place MeasurePatch(int i, int j) const;
-  struct Cut;  // of a line
+  struct Cut;    // of a line
   struct Node {  // at which lines may have to end
     Place x;
     size_t ends, least;  // of contacts; of all lines that meet there, if any does
