@@ -444,6 +444,8 @@ void VekSectionBySigns::LeaveOutShores() {
         (end.isBack ? chains_[end.chain].places.back() : chains_[end.chain].places.front()) = foot.x;
       next = other + 1;
     }
+    // Between their ends, two shores may come to the contact in another order than before.
+    std::ranges::stable_sort(cuts, {}, [](const Cut& cut) { return std::pair(cut.foot.chord, cut.foot.share); });
     cuts.push_back({{places.size() - 2, 1, 0, places.back()}});
     if (cuts.size() == 2) {
       lines_.push_back(wholes[i]);
