@@ -106,11 +106,12 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       // It falls with the fourth power of the length.
       const Place &a = stops[i - 1], &b = stops[i];
       const int parts = static_cast<int>(std::ceil(std::min(std::sqrt(std::sqrt(off / heights_.GetHair())), 3.)));
+      double left = to - from;  // each place lies nearer to the next one, or the line would go back and forth
       for (int k = 1; k < parts; ++k) {
         Place x;
-        if (heights_.FindOnLine(a, b, static_cast<double>(k) / parts, 0.5 * (to - from), x) &&
-            std::max(heights_.GetLength(a, x), heights_.GetLength(x, b)) < to - from)
-          finer.push_back(x);
+        if (!heights_.FindOnLine(a, b, static_cast<double>(k) / parts, 0.5 * (to - from), x)) continue;
+        const double rest = heights_.GetLength(x, b);
+        if (heights_.GetLength(a, x) < to - from && rest < left) finer.push_back(x), left = rest;
       }
       finer.push_back(stops[i]);
     }

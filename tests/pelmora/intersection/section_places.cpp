@@ -319,6 +319,44 @@ TEST(SectionPlaces, ContactsEndWhereLinesCross) {
   }
 }
 
+// Level ground with humps and hollows: shores come to a contact between them in another order than their ends.
+TEST(SectionPlaces, ShoresMeetAContactInAnyOrder) {
+  const TestModel m(1e-2);
+  const std::string heights[] = {"++--0000", "00+00-00", "-0000++-", "-0+00+00", "0--00000",
+                                 "000-+0++", "-00---0+", "000-000-", "000+000+", "0+0+-000",
+                                 "0000000-", "00000-0+", "00000-0+", "00-00+00", "0000-000"};
+  VekMathGridOfPoints poles(15, 8);
+  for (int i = 0; i < 15; ++i)
+    for (int j = 0; j < 8; ++j) {
+      const char sign = heights[i][static_cast<size_t>(j)];
+      poles(i, j) = VekMathPoint(50 * i, 50 * j, sign == '+' ? 1 : sign == '-' ? -1 : 0);
+    }
+  const auto makeKnots = [](int spans) {
+    std::vector<double> knots;
+    for (int i = 0; i <= spans; ++i) knots.push_back(50 * i);
+    return MakeKnots(2, knots);
+  };
+  const Told told =
+      Cut(m, m.factory->CreateNurbsSurface(makeKnots(13), makeKnots(6), 0, poles, nullptr), VekMathPlane());
+  EXPECT_GT(told.length, 2000);
+  EXPECT_LE(told.gap, 1);
+}
+
+// On walls as steep as a model can hold, places of one line lie close together in the parameters, and far apart in
+// space.
+TEST(SectionPlaces, SteepGroundIsCutSoon) {
+  const TestModel m;
+  for (const int seed : {1, 2, 3}) {
+    SCOPED_TRACE(seed);
+    VekMathGridOfPoints poles(6, 6);
+    for (int i = 0; i < 6; ++i)
+      for (int j = 0; j < 6; ++j)
+        poles(i, j) = VekMathPoint(1000 * i, 1000 * j, 1e6 * ((7 * i * i + seed * j + i * j) % 3 - 1));
+    const VekKnotVector knots = MakeKnots(3, {0, 1, 2, 3});
+    EXPECT_GT(Cut(m, m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr), VekMathPlane()).length, 1000);
+  }
+}
+
 // As files of other systems write them, control points have four decimals. Planes that lead along an axis, or touch,
 // mean the same lines as on the exact solids: each one is whole, wherever the patches meet.
 TEST(SectionPlaces, SolidsWithFewDecimalsAreCutAsExactOnes) {
