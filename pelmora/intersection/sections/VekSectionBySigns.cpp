@@ -468,9 +468,12 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(const std::vecto
       if (const double sag = kSag * std::sqrt(square); isNearest && !isLevel(foot) &&
                                                        !heights_.FindOnLine(line[i], line[i + 1], share, sag, foot) &&
                                                        heights_.GetLength(x, foot) <= sag)
-        foot = x;                                   // beyond a crease that the line touches, the same side goes on
-      const auto isAtEnd = [&](const Place& end) {  // which may lie on the same level line
-        return heights_.GetLength(foot, end) <= std::max(resolution_, heights_.GetLength(foot, x));
+        foot = x;  // beyond a crease that the line touches, the same side goes on
+      const auto isAtEnd = [&](const Place& end) {
+        const double length = heights_.GetLength(foot, end);
+        // A line that ends on a level side doesn't lead to another place of it, too.
+        return length <= std::max(resolution_, heights_.GetLength(foot, x)) ||
+               (length <= heights_.GetLength(x, end) && IsOnStretch(x) && IsOnStretch(end));
       };
       const bool isEnd = !chains_[piece[0]].isClosed && (isAtEnd(line.front()) || isAtEnd(line.back()));
       const bool endsHere = !chains_[piece[0]].isClosed && (isHere(line.front()) || isHere(line.back()));
