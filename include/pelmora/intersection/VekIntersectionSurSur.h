@@ -28,9 +28,6 @@ class VekSurParam;
 // surface jump, as between the arcs of many imported profiles. GetStartingPointsIndex tells which curves belong
 // together.
 //
-// Smooth ground that was drawn by heights in whole metres keeps some of them along lines. A plane at just such a height
-// gives curves in hundreds of pieces there, and some are missing: put it a few resolutions higher.
-//
 // After a run, every cursor stands before the first solution: `while (op->NextCurve()) op->GetEdgeCurve();`. Getters
 // called without a current solution raise InvalidGetUse, those called with another surface than the two operands
 // InvalidArgument. Returned geometry belongs to the factory. A place is given as (u1, v1, u2, v2).
