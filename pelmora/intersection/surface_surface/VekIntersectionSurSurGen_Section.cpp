@@ -254,6 +254,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
       std::copy_n(inside, 4, x);
     else if (!pair.IsInside(cutter, x, pair.resolution) && !pair.Move(cutter, inside + 2 * cutter, x))
       continue;
+    if (pair.ComputeGap(x) > beside) continue;  // beyond a limit the surface comes nearer
     const VekMathPoint at = pair.EvalPoint(x);
     bool isTold = false;
     told.VisitNear(at, beside, [&](size_t i) { isTold = isTold || toldPoints[i].DistanceTo(at) <= beside; });
