@@ -105,9 +105,7 @@ void VekSectionBySigns::EndAtTip() {
       const bool hasPassed = place && !parts.back().empty() && isBehind != cone.IsBehindTip(at);
       isBehind = cone.IsBehindTip(at);
       if (isBeside || hasPassed) {
-        Place end = *place;
-        for (const size_t d : {0, 1})  // on this side of a seam
-          if (std::abs(x[d] - end[d]) > 0.5 * end_[d]) end[d] = end_[d] - end[d];
+        const Place end = GetTwin(*place, x);
         if (!parts.back().empty() && parts.back() != std::vector{end})
           parts.back().push_back(end), parts.emplace_back();
         parts.back() = {end};

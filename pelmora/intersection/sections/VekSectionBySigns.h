@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <span>
 #include <utility>
@@ -95,6 +96,15 @@ class VekSectionBySigns {
   void EndContactsAtCrossings(const Known& known);
   void CleanTouches();
   double GetWayToGround(const Place& x, Place* foot = nullptr, Place* corner = nullptr) const;
+  // A place on a seam, on the same side of that as another one.
+  Place GetTwin(Place x, const Place& near) const {
+    constexpr double kBeside = 1e-6;  // of a piece
+    for (const size_t d : {0, 1})
+      if (heights_.IsClosed(static_cast<int>(d)) && std::min(x[d], end_[d] - x[d]) < kBeside &&
+          std::abs(x[d] - near[d]) > 0.5 * end_[d])
+        x[d] = end_[d] - x[d];
+    return x;
+  }
   double GetSize() const {  // of the whole surface
     return std::max(heights_.GetLength({0, 0.5 * end_[1]}, {end_[0], 0.5 * end_[1]}),
                     heights_.GetLength({0.5 * end_[0], 0}, {0.5 * end_[0], end_[1]}));

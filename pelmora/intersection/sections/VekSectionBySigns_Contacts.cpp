@@ -519,7 +519,7 @@ void VekSectionBySigns::EndContactsAtCrossings(const Known& known) {
       double least = kMostOfIt * heights_.GetLength(places.front(), places.back());
       std::optional<Place> crossing;
       crossings.VisitNear(heights_.EvalPoint(places.back()), least, [&](size_t i) {
-        const Place& x = saddles_[i];
+        const Place x = GetTwin(saddles_[i], places.back());
         const double away = heights_.GetLength(places.back(), x);
         if (away <= least && heights_.KeepsWithin(heights_.GetTyped(), places.back(), x) &&
             FindFoot(heights_, KnownLine{places}.Locate(heights_), x).distance <= heights_.GetNarrow() && isPassed(x))

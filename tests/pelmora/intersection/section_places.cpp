@@ -319,6 +319,35 @@ TEST(SectionPlaces, ContactsEndWhereLinesCross) {
   }
 }
 
+// The same gutter, bent to a ring: its seam may lie anywhere, also where the lines cross.
+TEST(SectionPlaces, ContactsEndOnTheirSideOfASeam) {
+  constexpr int kAround = 12, kWide = 3;
+  constexpr double kLength = 471.1396;
+  const TestModel m;
+  std::vector<double> knots;
+  for (int i = 0; i <= kAround; ++i) knots.push_back(i);
+  for (int seam = 0; seam < kAround; ++seam) {
+    SCOPED_TRACE(seam);
+    const auto getPole = [&](int i, int j) {
+      const int rank = (i + seam + kAround) % kAround;
+      const double angle = rank * Vek2PI / kAround, radius = 30 + 10 * j;
+      return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle),
+                          (j == 1 ? -1 : 1) - (rank < kWide ? 0 : 1));
+    };
+    VekMathGridOfPoints poles(kAround + 2, 3);
+    for (int j = 0; j < 3; ++j) {
+      const VekMathPoint last = getPole(-1, j), first = getPole(0, j);
+      poles(0, j) = poles(kAround + 1, j) = last + 0.5 * (first - last);
+      for (int i = 0; i < kAround; ++i) poles(i + 1, j) = getPole(i, j);
+    }
+    const Told told = Cut(
+        m, m.factory->CreateNurbsSurface(MakeKnots(2, knots), MakeKnots(2, {0, 1}), 0, poles, nullptr), VekMathPlane());
+    EXPECT_GE(told.curves, 7);
+    EXPECT_LE(told.gap, 0.1);
+    EXPECT_NEAR(told.length, kLength, 1e-3);
+  }
+}
+
 // Level ground with humps and hollows: shores come to a contact between them in another order than their ends.
 TEST(SectionPlaces, ShoresMeetAContactInAnyOrder) {
   const TestModel m(1e-2);
