@@ -198,13 +198,12 @@ void VekGroundInLimits::AddBorder(const std::vector<Run>& runs) {
     while (at[along] != to[along]) {  // from patch to patch
       std::vector<Node> side = {MakeNode(at, run, near)};
       at[along] = sense * std::min(std::floor(sense * at[along]) + 1, sense * to[along]);
-      const Node start = side[0];
-      Node end = start;
-      constexpr int kInPatch = 4;  // none of these steps leads half around
-      const int steps = window_.periods != Place{} ? kInPatch : 1;
-      for (int i = 1; i <= steps; ++i)
-        end = MakeNode(VekLerp(start.at, at, static_cast<double>(i) / steps), run, end.on);
-      Divide(start, end, run, GetDistance(start.on, end.on), side);
+      constexpr double kStep = 0.25;  // in patches: none leads half around, and two sides between poles have an area
+      const Place start = side[0].at;
+      for (double way = kStep; way <= 1; way += kStep) {
+        const Node last = side.back(), next = MakeNode(VekLerp(start, at, way), run, last.on);
+        Divide(last, next, run, GetDistance(last.on, next.on), side);
+      }
       Align(side, run);
       if (side[0].isInPole && pole) TurnInPole(*pole, side[0], ring);
       if (side[0].isInPole && !pole) first = side[0];

@@ -106,12 +106,12 @@ bool VekSectionBySigns::AddSlit(const std::vector<Place>& places) {
     for (const size_t k : {0, 1})
       for (const Place& x : places) ends[0][k] = std::min(ends[0][k], x[k]), ends[1][k] = std::max(ends[1][k], x[k]);
     const double sides[2] = {ends[0][d], ends[1][d]};
-    if (!std::ranges::all_of(places, [&](Place x) {
-          Place other = x;
-          x[d] = sides[0], other[d] = sides[1];
-          return heights_.GetLengthOfSide(x, other) <= heights_.GetThin();
-        }))
-      continue;
+    const auto isWide = [&](const Place& from, const Place& to) {  // it may end in poles
+      Place x = VekLerp(from, to, 0.5), other = x;
+      x[d] = sides[0], other[d] = sides[1];
+      return heights_.GetLengthOfSide(x, other) > heights_.GetThin();
+    };
+    if (std::ranges::adjacent_find(places, isWide) != places.end()) continue;
     const auto eval = [&](double at) {
       Place x = VekLerp(ends[0], ends[1], 0.5);
       x[d] = at;

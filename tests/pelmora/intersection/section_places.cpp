@@ -638,18 +638,21 @@ TEST(SectionPlaces, ShelvesWithEdgesMadeSharpByControlPointsAreRegions) {
   EXPECT_EQ(op->GetNumberOfCurves(), 0);
 }
 
-// A leaf ends in a point at both ends, and its middle line lies between two patches.
-TEST(SectionPlaces, LinesBetweenPatchesLeadFromPoleToPole) {
+// A leaf ends in a point at both ends, and its middle line lies between two patches. One half of it is flat.
+TEST(SectionPlaces, LinesAndRegionsLeadFromPoleToPole) {
   const TestModel m;
   VekMathGridOfPoints poles(4, 3);
   for (int i = 0; i < 4; ++i)
-    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(j == 1 ? 20 * i - 30 : 0, 50 * j, 0);
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(j == 1 ? 20 * i - 30 : 0, 50 * j, i == 0 && j == 1 ? 20 : 0);
   VekSurface* const leaf =
       m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 20}), MakeKnots(2, {0, 10}), 0, poles, nullptr);
   const Told told = Cut(m, leaf, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
   EXPECT_EQ(told.points, 0);
   EXPECT_EQ(told.curves, 1);
   EXPECT_NEAR(told.length, 100, 1e-9);
+  const Told flat = Cut(m, leaf, VekMathPlane());
+  EXPECT_EQ(flat.curves, 0);
+  EXPECT_NEAR(flat.border, 205.8, 0.1);
 }
 
 // The limits of a sail end at its crease, which belongs to what begins there.
