@@ -282,10 +282,14 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   const bool isOneSided = *lowest >= -noise_ || *highest <= noise_, isClose = most <= 2 * near_;
   if (whole.size[0] == 0) whole.size = MeasurePatch(patch[0], patch[1]);
   const double lengths[2] = {whole.size[0] * width[0], whole.size[1] * width[1]};
-  const auto addValley = [&] {
-    valleys_.push_back(
-        {cell.low, cell.high,
-         std::max(bends.GetMost(0) / (lengths[0] * lengths[0]), bends.GetMost(1) / (lengths[1] * lengths[1]))});
+  const auto addValley = [&](int parts = 1) {
+    const size_t d = lengths[0] > lengths[1] ? 0 : 1;
+    Cell part = cell;
+    part.bend = std::max(bends.GetMost(0) / (lengths[0] * lengths[0]), bends.GetMost(1) / (lengths[1] * lengths[1]));
+    for (int i = 1; i <= parts; ++i, part.low[d] = part.high[d]) {
+      part.high[d] = std::lerp(cell.low[d], cell.high[d], static_cast<double>(i) / parts);
+      valleys_.push_back(part);
+    }
   };
   const auto isBesideLevel = [&](int fixed) {
     const size_t f = static_cast<size_t>(fixed);
@@ -327,6 +331,10 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
       return bends.GetSide(d) != 0 && VekCrest(degree, b, d, bends.GetSide(d), heights_.GetHair()).isThere;
     };
     if (depth >= VekCrest::kFew && (hasCrest(0) || hasCrest(1))) return;
+    // Lines may cross a floor that leads all along a cell: then it shows between them.
+    constexpr double kLong = 100;  // times as long as wide
+    constexpr int kBetweenLines = 4;
+    const bool isFloor = isLeast && std::max(lengths[0] / lengths[1], lengths[1] / lengths[0]) > kLong;
     if (isClose)
       if (const std::optional<Place> saddle = FindSaddle(bends, b, lengths, isLeast)) {
         const Place x{std::lerp(cell.low[0], cell.high[0], (*saddle)[0]),
@@ -339,9 +347,9 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
         const bool leadsIn = !isCorner || (*lowest<own - blur&& * highest> own + blur);
         Place along, across;
         if (leadsIn && heights_.GetSteps(x, {1, 0}, along, across)) saddles_.push_back(x);  // else it is a pole
-        return;
+        if (!isFloor) return;
       }
-    if (isLeast) return addValley();  // its coefficients may be farther off than itself
+    if (isLeast) return addValley(isFloor ? kBetweenLines : 1);  // its coefficients may be farther off than itself
   }
   int d = bends.GetMost(0) > bends.GetMost(1) ? 0 : 1;
   // Where neither direction bends much more, cells stay about square.

@@ -43,8 +43,8 @@ class VekSectionBySigns {
   using Stretch = VekSectionLines::Stretch;
   struct Cell {  // in which the distance has a least value near the plane
     Place low, high;
-    double bend = 0;      // the greatest one of the distance there
-    bool isRest = false;  // of a contact, behind a line that crosses it
+    double bend = 0;                   // the greatest one of the distance there
+    std::optional<Place> before = {};  // where a line crosses the contact of which the rest is looked for
   };
 
   void EndAtTip();

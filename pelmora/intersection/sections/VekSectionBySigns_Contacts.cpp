@@ -224,7 +224,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return;
   }
   if (!hasFloor || IsKnown(known, x) || IsOnStretch(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
-  if (cell.isRest && known.chains.HasNear(x, isWithin(valley.GetReach()))) return;  // behind that it is another one
+  if (cell.before && known.chains.HasNear(x, isWithin(valley.GetReach()))) return;  // behind that it is another one
   // Where it has passed the plane there are lines around, unless they were hidden.
   const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed() || isCrossed()) return;
@@ -273,6 +273,11 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
                                               : static_cast<size_t>(start - contact.places.begin()) + 1,
                 contact.places);
   }
+  if (cell.before && contact.isLine) {  // both parts end in the same place
+    const auto getWay = [&](const Place& end) { return heights_.GetLength(end, *cell.before); };
+    Place &a = contact.places.front(), &b = contact.places.back(), &start = getWay(a) < getWay(b) ? a : b;
+    if (heights_.KeepsWithin(heights_.GetHair(), start, *cell.before)) start = *cell.before;
+  }
   double length = 0;
   for (size_t i = 1; i < contact.places.size(); ++i)
     length += heights_.GetLength(contact.places[i - 1], contact.places[i]);
@@ -296,7 +301,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const bool isCut = hasMet || (meetsLine && isLevelUpTo(first, last) && isLevelUpTo(last, first));
   // Flat ground beside other lines is no line of its own, nor a place.
   constexpr double kSlim = 6, kMostOfIt = 0.3;
-  if (contact.isLine && !isAcross && !cell.isRest &&
+  if (contact.isLine && !isAcross && !cell.before &&
       length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
     contact = {false, false, {x}, hasBays_ ? std::vector{x} : contact.floor};
     const auto isBeside = isWithin(valley.GetWidth());
@@ -309,7 +314,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
     return line.kind == Contact && ((isAt(line.places.front(), first) && isAt(line.places.back(), last)) ||
                                     (isAt(line.places.front(), last) && isAt(line.places.back(), first)));
   };
-  if (cell.isRest && std::ranges::any_of(lines_, isSame)) return;
+  if (cell.before && std::ranges::any_of(lines_, isSame)) return;
   known.contacts.Add(contact.isLine ? contact.places : contact.floor, !contact.isLine);
   x = contact.places[0];
   const bool isSlow = !isCut && (isFromTouch ? !isAcross || !contact.isWhole : meetsLine && heights_.IsExact());
@@ -365,7 +370,7 @@ void VekSectionBySigns::GoOnBehindChain(Known& known, const std::vector<Place>& 
   if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) shares.insert(shares.begin(), {0.01, 0.1});  // typed
   for (const double share : shares) {
     const Place x{end[0] + share * way * (end[0] - last[0]), end[1] + share * way * (end[1] - last[1])};
-    if (heights_.KeepsWithin(near_, end, x)) FindContact({x, x, 0, true}, known);
+    if (heights_.KeepsWithin(near_, end, x)) FindContact({x, x, 0, end}, known);
   }
 }
 

@@ -324,6 +324,7 @@ TEST(PlaneSections, OfProductsAreStraightLines) {
     double length;
   } cases[] = {{{1, -1, 1}, {1, 1, 1}, 2, 2, 0, 1, 20},
                {{1, -1, 1}, {1, -2, 0, 1}, 2, 1, 0, 8, 70},  // the contact crosses a line and two creases
+               {{1, -1}, {-147, 119, -95, 75}, 1, 3, 0, 7, 50},
                {{1, 0, -2, 0}, {0, 0, 1, 0, 0}, 3, 3, 0, 6, 140},
                {{2, 0, -1, 0, 1, 2, -1}, {1, -2, -1, 2}, 3, 3, 0, 17, 210}};
   for (const auto& c : cases) {
