@@ -70,7 +70,7 @@ bool VekSectionCurves::IsAlike(const Place& at) const {
 
 // Leads a line from its last place into a pole. There any longitude is a place of the line, so it ends with the one
 // with which it arrives.
-void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
+void VekSectionCurves::Arrive(const Pole& at, bool isContact, std::vector<Place>& part) const {
   const size_t pole = static_cast<size_t>(at.parameter);
   const auto getLength = [&](const Place& x) { return heights_.GetLength(x, at.GetFoot(x)); };
   Place way{};
@@ -84,7 +84,7 @@ void VekSectionCurves::Arrive(const Pole& at, std::vector<Place>& part) const {
   Place near[2], end = at.GetFoot(from);
   for (const size_t i : {1, 0}) {
     near[i] = VekLerp(end, i == 1 ? from : near[1], i == 1 ? 2 * beside : 0.5);
-    if (!heights_.MoveToPlane(near[i], way, length)) return part.push_back(end);
+    if (isContact || !heights_.MoveToPlane(near[i], way, length)) return part.push_back(end);  // sides show no contact
   }
   const double share = (at.value - near[0][pole]) / (near[0][pole] - near[1][pole]);
   end[1 - pole] = std::clamp(std::lerp(near[0][1 - pole], near[1][1 - pole], -share), 0.,
@@ -102,7 +102,7 @@ VekSectionCurves::Pole VekSectionCurves::FindPole(const Place& x, double near) c
   return at == poles_.end() ? Pole() : *at;
 }
 
-VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places) const {
+VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places, bool isContact) const {
   Parts parts;
   std::vector<Place> part;
   Pole before;
@@ -112,9 +112,9 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
                          return heights_.GetLength(x, part[0]) <= heights_.GetNarrow();
                        });
     if (!part.empty() && !sways) {
-      if (behind.parameter >= 0) Arrive(behind, part);
+      if (behind.parameter >= 0) Arrive(behind, isContact, part);
       std::reverse(part.begin(), part.end());
-      if (before.parameter >= 0) Arrive(before, part);
+      if (before.parameter >= 0) Arrive(before, isContact, part);
       parts.emplace_back(part.rbegin(), part.rend());
     }
     part.clear(), before = behind;
@@ -573,7 +573,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     return clipped == Parts{whole} ? clipped : limits_.Clip(Refine(whole), VekCutterLimits::Contact);
   };
   Parts parts;
-  for (const std::vector<Place>& whole : isBorder ? Parts{places} : CutAtPoles(places))
+  for (const std::vector<Place>& whole : isBorder ? Parts{places} : CutAtPoles(places, isContact))
     for (const std::vector<Place>& clipped : clip(whole))
       for (std::vector<Place>& part : isBorder ? Parts{clipped} : CutAtCreases(clipped))
         if (part.size() > 1)

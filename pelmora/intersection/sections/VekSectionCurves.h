@@ -75,8 +75,8 @@ class VekSectionCurves {
     }
   };
   Pole FindPole(const Place& x, double near) const;
-  void Arrive(const Pole& at, std::vector<Place>& part) const;
-  Parts CutAtPoles(const std::vector<Place>& places) const;
+  void Arrive(const Pole& at, bool isContact, std::vector<Place>& part) const;
+  Parts CutAtPoles(const std::vector<Place>& places, bool isContact) const;
   Parts CutAtCreases(const std::vector<Place>& places) const;  // what ends there keeps to its side
   std::vector<Place> Thin(const std::vector<Place>& places) const;
 
