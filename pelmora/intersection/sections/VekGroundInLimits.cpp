@@ -322,13 +322,12 @@ bool VekGroundInLimits::Cut() {
       chains.back().end = GetPosition(chord.end.on), chains.back().length += GetDistance(chord.start.on, chord.end.on);
     }
   }
-  std::erase_if(chains, [&](const Chain& chain) {  // ground that only touches a corner
+  std::erase_if(chains, [&](const Chain& chain) {  // ground that only touches the limits, or nearly fills them
     constexpr double kTiny = 2;                    // in resolutions
-    const double way = chain.start - chain.end;
-    const bool isTouch =
-        chain.length <= kTiny * resolution_ && (way < 0 ? way + GetLength() : way) <= kTiny * resolution_;
-    if (isTouch && !chain.ways.empty()) touches_.push_back({chain.ways[0].run.from, {}});
-    return isTouch;
+    const double way = std::remainder(chain.start - chain.end, GetLength());
+    const bool isTiny = std::max(chain.length, std::abs(way)) <= kTiny * resolution_;
+    if (isTiny && !chain.ways.empty()) touches_.push_back({chain.ways[0].run.from, {}});
+    return isTiny;
   });
   if (!isAllInside && !isAlongLimit && chains.empty()) {  // the limits lie in the ground as a whole, or beside it
     Place beside{limits_[0][0] + 2 * resolution_, std::lerp(limits_[0][1], limits_[1][1], 0.1371)};
