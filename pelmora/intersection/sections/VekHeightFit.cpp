@@ -280,7 +280,7 @@ bool Fitter::Run() {
   constexpr size_t kMostPatches = 1 << 14;
   if (zoomsIn_) ZoomIn();
   ChooseDegrees();
-  for (int round = 0; round < kMostRounds && patches_.size() < kMostPatches; ++round) {
+  for (int round = 0; patches_.size() < kMostPatches; ++round) {
     std::erase_if(patches_, [&](const Patch& patch) {  // halves
       double lengths[2] = {};
       if (!patch.b || patch.isFitted) return false;
@@ -291,9 +291,10 @@ bool Fitter::Run() {
       if (!patch.isFitted) VekMathInterruption::Check(), Fit(patch);
     if (HasTip()) allowed_ = kBesideTip * kAllowed * resolution_;
     std::erase_if(patches_, [&](const Patch& patch) { return IsFar(patch); });
-    if (std::ranges::all_of(patches_,
-                            [&](const Patch& patch) { return std::max(patch.errors[0], patch.errors[1]) <= allowed_; }))
-      return true;
+    const auto isCoarse = [&](const Patch& patch) { return std::max(patch.errors[0], patch.errors[1]) > allowed_; };
+    // An offset of a surface that folds turns round within next to nothing: there are no lines in that.
+    if (round == kMostRounds) std::erase_if(patches_, isCoarse);
+    if (std::ranges::none_of(patches_, isCoarse)) return true;
     Refine();
   }
   return false;
