@@ -65,10 +65,19 @@ class Finder {
 
   bool IsTorn(double line) const {
     if (surface_.GetContinuityAcrossPatches() >= 0 && !IsPoleOfBase(line)) return false;
-    return std::ranges::any_of(std::array{0.07, 0.31, 0.53, 0.89}, [&](double share) {
-      const VekMathPoint before = Eval(surface_, std::nextafter(line, low_), share);
-      return before.DistanceTo(Eval(surface_, line, share)) > pair_.resolution;
-    });
+    // It may be torn along some patches alone.
+    const VekMathInterval& others = pair_.domain.GetInterval(2 * side_ + 1 - d_);
+    std::vector<double> sides = VekFindFormulaBreaks(surface_, 1 - d_, others.GetMin(), others.GetMax());
+    sides.push_back(others.GetMax());
+    for (double from = others.GetMin(); const double to : sides) {
+      for (const double share : {0.07, 0.31, 0.53, 0.89}) {
+        const double other = (std::lerp(from, to, share) - others.GetMin()) / others.Length();
+        const VekMathPoint before = Eval(surface_, std::nextafter(line, low_), other);
+        if (before.DistanceTo(Eval(surface_, line, other)) > pair_.resolution) return true;
+      }
+      from = to;
+    }
+    return false;
   }
 
   // Returns where a fold at this end begins; the end where there is none.
