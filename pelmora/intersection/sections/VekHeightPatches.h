@@ -167,13 +167,13 @@ class VekHeightPatches {
     Place step{};  // there
   };
   Spot EvalSpot(const Place& x) const;
-  // Moves a place across a way to where the surface passes the plane, no farther than given. False where it keeps to
-  // one side.
-  bool MoveToPlane(Place& x, const Place& way, double most) const;
+  // Moves a place across a way to where the surface passes the plane, or a level beside it, no farther than given.
+  // False where it keeps to one side.
+  bool MoveToPlane(Place& x, const Place& way, double most, double level = 0) const;
   // The place of a line at a share of the chord between two others, moved across it. Patches may be of any size.
-  bool FindOnLine(const Place& from, const Place& to, double share, double most, Place& x) const {
+  bool FindOnLine(const Place& from, const Place& to, double share, double most, Place& x, double level = 0) const {
     x = GetBetween(from, to, share);
-    return MoveToPlane(x, GetWay(from, to, x), most);
+    return MoveToPlane(x, GetWay(from, to, x), most, level);
   }
   // What lies so close together is one line, one contact or one place. Lines that come so near to the tip of a cone end
   // there.

@@ -205,9 +205,12 @@ VekHeightPatches::Spot VekHeightPatches::EvalSpot(const Place& x) const {
   return spot;
 }
 
-bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) const {
+bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most, double level) const {
   Place along, across;
-  const double own = EvalWeighted(x);
+  const auto measure = [&](const Place& at) {
+    return level == 0 ? EvalWeighted(at) : EvalWeighted(at) - level * EvalWeight(at);
+  };
+  const double own = measure(x);
   if (std::abs(own) <= noise_) return true;
   if (!GetSteps(x, way, along, across)) return false;
   const Place ends{static_cast<double>(pieces_[0].size()), static_cast<double>(pieces_[1].size())};
@@ -224,23 +227,26 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
       ways[0] = std::min(ways[0], across[d] > 0 ? low : high), ways[1] = std::min(ways[1], across[d] > 0 ? high : low);
   }
   const auto move = [&](double s) {
-    const Place to = GoOn(x, across, std::clamp(s, -ways[0], ways[1]));
+    const Place to = GoOn(x, across, s);
     return Place{std::clamp(to[0], 0., ends[0]), std::clamp(to[1], 0., ends[1])};
   };
   const auto eval = [&](double s) {  // 0 where the side is unclear
-    const double height = EvalWeighted(move(s));
+    const double height = measure(move(s));
     return std::abs(height) <= noise_ ? 0 : height;
   };
-  const double least = 0.5 * std::abs(EvalDistance(x));  // it cannot be nearer, nor half as far on a bent way
+  const double least = 0.5 * std::abs(EvalDistance(x) - level);  // it cannot be nearer, nor half as far on a bent way
   for (double far = std::min(std::max(1e-3 * resolution_, least), most);; far = std::min(2 * far, most)) {
-    for (const double s : {far, -far}) {
+    for (const double s : {std::min(far, ways[1]), -std::min(far, ways[0])}) {
       const double height = eval(s);
       if (height * own > 0) continue;
       const auto evalShare = [&](double share, double& value) {
         value = eval(share * s);
         return true;
       };
-      x = move(height == 0 ? s : s * VekFindSignChange({0, own}, {1, height}, evalShare));
+      constexpr double kBent = 2;  // times as far: where the surface hardly moves at the start, it may leap
+      const Place found = move(height == 0 ? s : s * VekFindSignChange({0, own}, {1, height}, evalShare));
+      if (GetLength(x, found) > kBent * most) continue;
+      x = found;
       return true;
     }
     if (far >= most) return false;

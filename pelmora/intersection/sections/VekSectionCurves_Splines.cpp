@@ -100,8 +100,10 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       for (const double s : {0.2, 0.5, 0.8}) {
         Place jet[3];
         spline.Eval(std::lerp(from, to, s), jet);
-        const Place x = heights_.FindPlace(heights_.KeepInside(jet[0]));
-        off = std::max(off, std::abs(heights_.Eval(x) - std::lerp(own, next, s)));
+        const Place inside = heights_.KeepInside(jet[0]);
+        off = std::max(off, std::abs(heights_.Eval(heights_.FindPlace(inside)) - std::lerp(own, next, s)));
+        for (const size_t d : {0, 1})  // it may bend past a border
+          off = std::max(off, std::abs(jet[0][d] - inside[d]) * pair_->speed[static_cast<size_t>(onSurface_) + d]);
       }
       // It falls with the fourth power of the length.
       const Place &a = stops[i - 1], &b = stops[i];
@@ -109,7 +111,11 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       double left = to - from;  // each place lies nearer to the next one, or the line would go back and forth
       for (int k = 1; k < parts; ++k) {
         Place x;
-        if (!heights_.FindOnLine(a, b, static_cast<double>(k) / parts, 0.5 * (to - from), x)) continue;
+        const double share = static_cast<double>(k) / parts, level = std::lerp(own, next, share);
+        // Where no side tells more, the chord may lie on the line.
+        if (!heights_.FindOnLine(a, b, share, 0.5 * (to - from), x, level) &&
+            std::abs(heights_.Eval(x) - level) > heights_.GetHair())
+          continue;
         const double rest = heights_.GetLength(x, b);
         if (heights_.GetLength(a, x) < to - from && rest < left) finer.push_back(x), left = rest;
       }

@@ -4,23 +4,31 @@
 
 #include <cmath>
 #include <map>
+#include <set>
 
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekHeightPatches.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSectionBySigns.h"
+#include "VekSmoothParts.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
+#include "VekSurSurPair.h"
 #include "VekTorus.h"
 
 // From a curved cutting surface the distance differs by its square. `reach`: how far it is compared; that of a cone is
@@ -160,4 +168,61 @@ TEST(SectionHeights, TellTheLinesOfCurvedCuttingSurfaces) {
     for (const Section::Line& line : section.GetLines()) ++found[line.kind];
     EXPECT_EQ(found, lines);
   }
+}
+
+// Places are moved to where a sheet passes the plane, or a level beside it, also just before its border.
+TEST(SectionHeights, ArePassedJustBeforeABorder) {
+  const TestModel m(1);
+  VekMathGridOfPoints poles(2, 2);
+  constexpr double kLast = 3e-5;  // at the border
+  for (const int i : {0, 1})
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(100 * i, 100 * j, i == 1 ? kLast : -4);
+  const VekKnotVector knots = MakeKnots(1, {0, 1});
+  const VekSurface& sheet = *m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekHeightPatches heights(sheet, sheet.GetLimits(), VekMathPlane(), 1e-3);
+  for (const double level : {0., 0.5 * kLast, -0.1}) {
+    VekHeightPatches::Place x{0.9, 0.5};
+    EXPECT_TRUE(heights.MoveToPlane(x, {0, 1}, 300, level));
+    EXPECT_NEAR(heights.Eval(x), level, 1e-9);
+    EXPECT_FALSE(heights.MoveToPlane(x, {0, 1}, 300, 2 * kLast));
+  }
+}
+
+// A sheet that turns on the spot in the middle of an edge: there its offset is half a circle.
+TEST(SectionHeights, AreKnownBesideAFold) {
+  const TestModel m(1);
+  VekMathGridOfPoints poles(3, 5);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 5; ++j)
+      poles(i, j) = VekMathPoint(50 * (i + j), i == 1 ? -12.5 : 12.5, j == 0 ? 0 : j < 4 ? 50 : 100);
+  VekSurface* const base =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1}), MakeKnots(2, {0, 1, 2}, {2}), 0, poles, nullptr);
+  const VekSurface& offset =
+      *VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(5, base, base->GetLimits());
+  for (const double height : {46., 49., 52.}) {
+    const VekMathPlane plane(VekMathPoint(0, 0, height), VekMathVector(0, 0, 1));
+    EXPECT_TRUE(VekHeightPatches(offset, offset.GetLimits(), plane, 1e-3).IsKnown()) << height;
+  }
+}
+
+// An offset of a sheet that is creased beside a short patch only is torn there.
+TEST(SectionHeights, EndAtTearsOfAnyLength) {
+  const TestModel m(1);
+  VekMathGridOfPoints poles(5, 3);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(25 * i, 50 * j, i == 2 && j == 2 ? 10 : 0);
+  VekSurface* const base =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 0.4, 0.45, 0.5, 1}), MakeKnots(1, {0, 1, 2}), 0, poles, nullptr);
+  VekSurface* const surfaces[] = {
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(5, base, base->GetLimits()),
+      m.factory->CreatePlane(VekMathPlane())};
+  const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+  const VekSurSurPair pair(m.factory, m.newest, surfaces, limits);
+  std::set<double> ends;
+  for (const VekSurLimits& part : VekFindSmoothParts(pair, 0)) {
+    double low[2], high[2];
+    part.GetExtremities(low[0], low[1], high[0], high[1]);
+    ends.insert(low[1]);
+  }
+  EXPECT_EQ(ends, std::set<double>({0, 1}));
 }
