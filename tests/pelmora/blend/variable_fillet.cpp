@@ -3,11 +3,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <functional>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -1288,15 +1288,11 @@ TEST(VariableFillet, RollsOnEachPassOfASpineThatRunsToAndFro) {
     VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 45, 0.5, 55, 20);
     VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 45, 0.5, 55, 20);
     const auto blend = model.Create({floor, 1}, {wall, -1}, tool);
-    const std::clock_t start = std::clock();
-    blend->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { blend->Run(); });
     EXPECT_EQ(blend->GetNumberOfResults(), passes);
     return time;
   };
-  measure(20);
-  const std::clock_t some = measure(200);
-  EXPECT_LT(measure(1600), 40 * some);
+  EXPECT_TRUE(GrowsWithin(40, measure, 200, 1600));
 }
 
 TEST(VariableFillet, EndsWithItsSpine) {

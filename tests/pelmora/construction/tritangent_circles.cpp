@@ -7,6 +7,7 @@
 #include <initializer_list>
 #include <memory>
 
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -206,12 +207,10 @@ TEST(TriTangentPCrv, TwoWavesAreNotComparedArcByArc) {
       };
       VekPCurve* const curves[] = {makeWave(0, 4), areTouching ? makeWave(8, -4) : makeWave(12, 4),
                                    m.Line(-50, 30, 10 * arcs + 50, 30)};
-      const std::clock_t start = std::clock();
-      EXPECT_EQ(m.Run(curves, 1, areTouching ? -1 : 1, -1)->GetNumberOfPCircles(), areTouching ? 2 : 0);
-      return std::clock() - start;
+      return TimeOf(
+          [&] { EXPECT_EQ(m.Run(curves, 1, areTouching ? -1 : 1, -1)->GetNumberOfPCircles(), areTouching ? 2 : 0); });
     };
-    const std::clock_t few = measure(150);
-    EXPECT_LT(measure(600), 7 * few) << areTouching;
+    EXPECT_TRUE(GrowsWithin(7, measure, 150, 600)) << areTouching;
   }
 }
 

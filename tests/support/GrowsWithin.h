@@ -1,0 +1,30 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <ctime>
+#include <string>
+
+// The processor time that a task takes, in seconds.
+template <class Task>
+double TimeOf(const Task& task) {
+  const std::clock_t start = std::clock();
+  task();
+  return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+// Whether `measure(large)` is less than `most` times `measure(small)`; both return a time. Other programs and cold
+// caches only ever add to a time, so what seems to grow faster is measured again, and the least times count.
+template <class Measure, class Size>
+testing::AssertionResult GrowsWithin(double most, const Measure& measure, const Size& small, const Size& large) {
+  constexpr int kRuns = 5;
+  double few = measure(small), many = HUGE_VAL;
+  for (int run = 0; run < kRuns; ++run) {
+    few = std::min(few, measure(small)), many = std::min(many, measure(large));
+    if (many < most * few) return testing::AssertionSuccess();
+  }
+  return testing::AssertionFailure() << std::to_string(many) << " s are not less than " << most << " times "
+                                     << std::to_string(few) << " s";
+}
