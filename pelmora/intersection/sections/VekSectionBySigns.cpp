@@ -40,6 +40,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   FindStillPlaces();
   VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty(), saddles_);
   chains_ = std::move(section.GetChains()), hasBays_ = !section.GetBays().empty();
+  saddles_.insert(saddles_.end(), section.GetMeetings().begin(), section.GetMeetings().end());
   if (heights_.ReachesTip()) EndAtTip();
   for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
   for (const int fixed : {0, 1}) {

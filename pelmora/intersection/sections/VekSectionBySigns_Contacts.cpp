@@ -162,7 +162,7 @@ void VekSectionBySigns::EndAtOthers(const Known& known, size_t start, std::vecto
   }
 }
 
-// Lines that cross are no shores.
+// Lines that cross, or meet in a corner, are no shores.
 bool VekSectionBySigns::IsBetweenLinesThatCross(const std::vector<Place>& floor) const {
   const auto getDepth = [&](const Place& x) { return std::abs(Eval(x)); };
   const double miss = heights_.GetMiss(getDepth(*std::ranges::max_element(floor, {}, getDepth)));
@@ -175,7 +175,7 @@ bool VekSectionBySigns::IsBetweenLinesThatCross(const std::vector<Place>& floor)
   floors.Add(floor);
   return std::ranges::any_of(saddles_, [&](const Place& x) {
     return getDepth(x) <= miss && floors.HasNear(x, [&](const KnownLine& line) {
-      return IsBeside(heights_, line, FindFoot(heights_, line, x), x);
+      return heights_.KeepsWithin(heights_.GetTyped(), x, FindFoot(heights_, line, x).x);
     });
   });
 }

@@ -37,7 +37,8 @@ class VekSectionLines {
   // Level sides from which the surface leaves to one side of the plane.
   const std::vector<Stretch>& GetStretches() const { return stretches_; }
   const std::vector<Place>& GetDips() const { return dips_; }  // the deepest places of parts that cannot be seen
-  using Bay = std::pair<double, Place>;                        // its width, and the middle between its shores
+  const std::vector<Place>& GetMeetings() const { return meetings_; }  // corners in which several lines end
+  using Bay = std::pair<double, Place>;                                // its width, and the middle between its shores
   const std::vector<Bay>& GetBays() const { return bays_; }
 
  private:
@@ -154,6 +155,6 @@ class VekSectionLines {
   std::map<std::array<int, 3>, std::array<Side, 2>> level_;  // as seen from the patches before and after
   std::vector<Chain> chains_;
   std::vector<Stretch> stretches_;
-  std::vector<Place> dips_;
+  std::vector<Place> dips_, meetings_;
   std::vector<Bay> bays_;
 };

@@ -114,6 +114,7 @@ void VekSectionLines::JoinChains() {
   constexpr size_t kNone = static_cast<size_t>(-1);
   std::vector<std::array<std::array<size_t, 2>, 2>> next(chains_.size(), {{{kNone, 0}, {kNone, 0}}});
   for (const Node& node : nodes_) {
+    if (node.ends.size() > (node.isFixed ? 1 : 2)) meetings_.push_back(node.x);
     if (node.isFixed || node.ends.size() != 2) continue;
     const auto &a = node.ends[0], &b = node.ends[1];
     next[a[0]][a[1]] = b, next[b[0]][b[1]] = a;

@@ -154,7 +154,8 @@ TEST(PlaneSections, OfGroundAreWhereItComesNearThePlane) {
     const char* what;
     std::vector<std::vector<double>> heights;
     double level;
-    int points, curves;
+    int points, curves, degree = 3;
+    double size = 30, resolution = 1e-3;
   };
   const std::vector<Scene> scenes = {{"a top 40 m beside a crest",
                                       {{0, 0, 0, 1, 1, 0, 0, 0},
@@ -196,23 +197,37 @@ TEST(PlaneSections, OfGroundAreWhereItComesNearThePlane) {
                                        {0, 0, 0, 1, 1, 1, 1, 1, 0, 0}},
                                       -0.9999685237,
                                       1,
-                                      1}};
-  const TestModel m(1);
+                                      1},
+                                     {"lines that meet in a corner, so flatly that nothing can be seen between them",
+                                      {{-1, -1, -1, 1, -1, 0},
+                                       {-1, 1, 0, -1, 1, -1},
+                                       {-1, -1, -1, 0, 0, -1},
+                                       {1, -1, 0, 0, 0, 0},
+                                       {-1, 1, 0, 0, 0, 1},
+                                       {-1, -1, 1, 1, 1, 1}},
+                                      0,
+                                      1,
+                                      12,
+                                      2,
+                                      30,
+                                      1e-5}};
   for (const Scene& scene : scenes) {
     SCOPED_TRACE(scene.what);
+    const TestModel m(1e3 * scene.resolution);
     const int n[2] = {static_cast<int>(scene.heights[0].size()), static_cast<int>(scene.heights.size())};
     VekMathGridOfPoints poles(n[0], n[1]);
     std::vector<double> knots[2];
     for (int i = 0; i < n[0]; ++i)
       for (int j = 0; j < n[1]; ++j)
-        poles(i, j) = VekMathPoint(30 * i, 30 * j, scene.heights[static_cast<size_t>(j)][static_cast<size_t>(i)]);
+        poles(i, j) =
+            VekMathPoint(scene.size * i, scene.size * j, scene.heights[static_cast<size_t>(j)][static_cast<size_t>(i)]);
     for (const int d : {0, 1})
-      for (int i = 0; i <= n[d] - 3; ++i) knots[d].push_back(30 * i);
+      for (int i = 0; i <= n[d] - scene.degree; ++i) knots[d].push_back(scene.size * i);
     VekPlane* const level = m.factory->CreatePlane(
         VekMathPlane(VekMathPoint(0, 0, scene.level), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
     level->SetLimits(VekSurLimits(-100, -100, 500, 500, level->GetParamReference()));
-    VekSurface* const ground =
-        m.factory->CreateNurbsSurface(MakeKnots(3, knots[0]), MakeKnots(3, knots[1]), 0, poles, nullptr);
+    VekSurface* const ground = m.factory->CreateNurbsSurface(MakeKnots(scene.degree, knots[0]),
+                                                             MakeKnots(scene.degree, knots[1]), 0, poles, nullptr);
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, ground, level, VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfPoints(), scene.points);
@@ -227,7 +242,7 @@ TEST(PlaneSections, OfGroundAreWhereItComesNearThePlane) {
         edge->GetEquivalentParam(at, edge, onGround, there);
         away = std::max(away, std::fabs(onGround->EvalPoint(there)[2] - scene.level));
       }
-      EXPECT_LT(away, 1.01e-3);
+      EXPECT_LT(away, 1.01 * scene.resolution);
     }
   }
 }
