@@ -191,8 +191,12 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
     return hasPoles && limits_.GetMap().GetWayToPole(points[i]) <= 3 * kNear * pair_->resolution &&
            std::abs(onCutter[i][0] - onCutter[last][0]) > kFar * period;
   };
+  const auto leavesSide = [&](size_t i) {  // between two places on that
+    return GetLine({kept.back(), places[i + 1]}, 0) >= 0 && GetLine(places, i) < 0;
+  };
   for (size_t i = 1; i + 1 < places.size(); ++i)
-    if ((ways[i] - ways[last] >= least && ways.back() - ways[i] >= least) || turns(i) || turnsAroundPole(i))
+    if ((ways[i] - ways[last] >= least && ways.back() - ways[i] >= least) || turns(i) || turnsAroundPole(i) ||
+        leavesSide(i))
       kept.push_back(places[i]), last = i;
   if (ways.back() > 0) kept.push_back(places.back());
   return kept;

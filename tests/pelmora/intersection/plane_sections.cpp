@@ -210,7 +210,20 @@ TEST(PlaneSections, OfGroundAreWhereItComesNearThePlane) {
                                       12,
                                       2,
                                       30,
-                                      1e-5}};
+                                      1e-5},
+                                     {"a line that bulges over the side of a patch",
+                                      {{-1, 0, -1, 0, 0, 0, 1},
+                                       {1, 0, 1, 0, 0, 0, 0},
+                                       {0, -1, 0, -1, 0, 0, 0},
+                                       {1, -1, 0, 0, 1, 1, -1},
+                                       {1, 1, -1, 1, -1, 0, 0},
+                                       {-1, 1, -1, 0, 0, 0, -1},
+                                       {-1, 0, 1, 0, 0, 0, 0}},
+                                      0,
+                                      0,
+                                      4,
+                                      3,
+                                      1}};
   for (const Scene& scene : scenes) {
     SCOPED_TRACE(scene.what);
     const TestModel m(1e3 * scene.resolution);
