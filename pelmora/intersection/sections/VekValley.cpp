@@ -37,7 +37,8 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
       value = eval(s + sense * t) - floor - rise;
       return true;
     };
-    VekSignSample in{0, -rise}, out{0.01 * gap, 0};
+    const double first = eval(s + sense * 0.64 * gap) - floor - rise < 0 ? 0.64 : 0.01;  // mostly it reaches that far
+    VekSignSample in{0, -rise}, out{first * gap, 0};
     while (evalRise(out.at, out.value) && out.at < 2 * most && out.value < 0) in = out, out.at *= 2;
     if (out.value == HUGE_VAL) return HUGE_VAL;
     return out.at < 2 * most ? VekFindSignChange(in, out, evalRise, kClose * out.at) : out.at;
@@ -278,15 +279,16 @@ VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector
     };
     // The floor may turn on the way, also to both hands, or lead through the plane.
     const double most = std::min(std::max(GetHeight(x), GetHeight(next)) + heights_.GetHair(), near_);
-    const bool isOff = !VekHoldsBetween([&](double s) {
+    const auto isFloor = [&](double s) {
       const Place between = heights_.GetBetween(x, next, s);
       return GetHeight(between) <= most && !DipsUnder(between, along);
-    });
-    if (step > reach_ && (isOff || !holds(next))) {
+    };
+    const bool goesOn = holds(next);
+    if (step > reach_ && !(goesOn && VekHoldsBetween(isFloor))) {
       step = std::max(0.5 * step, reach_);
       continue;
     }
-    if (!holds(next)) {
+    if (!goesOn) {
       const double last = VekBisect<16>(0, way2, [&](double s) { return holds(go(s)); }).inside;
       const Place beyond = go(std::min(last + resolution_, way2));
       places.push_back(go(last));
@@ -437,8 +439,11 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   std::vector<double> sorted = rises;
   std::nth_element(sorted.begin(), sorted.begin() + static_cast<long>(sorted.size() / 2), sorted.end());
   const double usual = sorted[sorted.size() / 2];
+  const auto leaves = [](End end) { return end == Parted || end == Lost; };
+  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
+  const bool parts = !valley.isClosed && (leaves(ends[0]) || leaves(ends[1]));
   double low = 0, even = 0;  // the length of what keeps to one height; the ends may rise or dip from it
-  for (size_t i = 1; i < places.size(); ++i) {
+  for (size_t i = 1; i < places.size() && parts; ++i) {
     constexpr int kParts = 8;  // of a step, which may be long
     const double length = (ranks[i] - ranks[i - 1]) / kParts;
     for (double k = 0.5; k < kParts; ++k) {
@@ -447,19 +452,15 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
       if (std::abs(rise - usual) <= kLow * most) even += length;
     }
   }
-  const auto leaves = [](End end) { return end == Parted || end == Lost; };
-  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
-  const bool parts = !valley.isClosed && (leaves(ends[0]) || leaves(ends[1]));
-  Contact pit = GetPit(places, rises, sides[1].size());
-  if (all < kShortest * resolution_) return pit;
-  if (parts && most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all &&
-      pit.floor.size() == places.size()) {
-    bool isSlow = false;
+  if (all < kShortest * resolution_) return GetPit(places, rises, sides[1].size());
+  if (parts && most > kSame * resolution_ && std::max(low, even) < kMostOfIt * all) {
+    Contact pit = GetPit(places, rises, sides[1].size());
+    bool isLine = pit.floor.size() < places.size();
     for (const End end : ends) {
-      isSlow = isSlow || (!isFlat && leaves(end) && IsSlow(pit.places[0], places));
+      isLine = isLine || (!isFlat && leaves(end) && IsSlow(pit.places[0], places));
       std::reverse(places.begin(), places.end());
     }
-    if (!isSlow) return pit;
+    if (!isLine) return pit;
   }
   KeepToCrease(places);
   valley.floor = places;
