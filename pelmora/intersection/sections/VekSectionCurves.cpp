@@ -379,7 +379,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
       }
       edges.push_back(static_cast<int>(i)), behindTip = -1;
     }
-    isDoubtful |= behindTip == static_cast<int>(i);
+    if (behindTip == static_cast<int>(i)) edges.push_back(behindTip);
     std::copy_n(way, 4, last);
     track->AddPointWithVector(x, way);
   }
