@@ -132,17 +132,14 @@ bool Fitter::IsFar(const VekPatchBlock& block) {
   if (hull.IsEmpty()) return true;
   VekMathPoint low, high;
   hull.GetLow(low), hull.GetHigh(high);
-  VekMathVector out;  // to the offset, but for an angle with this cosine
-  const double away = offset_ == 0 ? 0 : block.GetNormals(out), cosine = away == 1 ? -1 : 1 - 0.5 * away * away;
   const auto isOut = [&](const auto& getExtent) {
     std::array<VekCuttingSurface::Range, 3> heights{};
     size_t k = 0;
     for (const VekMathPlane& plane : cutter_.GetFrame()) {
       const VekMathVector normal = plane.GetNormal();
-      const double up = out * normal, aside = std::sqrt(std::max((1 - up * up) * (1 - cosine * cosine), 0.)),
-                   origin = (plane.GetOrigin() - VekMathPoint()) * normal;
-      const auto [least, most] = std::minmax(
-          {offset_ * (up < -cosine ? -1 : up * cosine - aside), offset_ * (up > cosine ? 1 : up * cosine + aside)});
+      const double origin = (plane.GetOrigin() - VekMathPoint()) * normal;
+      const VekMathInterval out = offset_ == 0 ? VekMathInterval(0, 0) : block.GetNormalExtent(normal);
+      const auto [least, most] = std::minmax({offset_ * out.GetMin(), offset_ * out.GetMax()});
       const VekMathInterval extent = getExtent(normal);
       heights[k++] = {extent.GetMin() + least - origin, extent.GetMax() + most - origin};
     }
@@ -300,7 +297,7 @@ bool Fitter::Run() {
   return false;
 }
 
-// Raises the degrees until they do for one patch that isn't far, or for a half of it.
+// Raises the degrees until they surely do for one patch that isn't far, or for a half of it.
 void Fitter::ChooseDegrees() {
   for (bool isDone = false; !isDone && !patches_.empty();) {
     const auto patch = patches_.begin() + static_cast<long>(patches_.size() / 2);
@@ -313,7 +310,7 @@ void Fitter::ChooseDegrees() {
     isDone = true;
     std::vector<char> isCoarse[2] = {std::vector<char>(pieces_[0].size()), std::vector<char>(pieces_[1].size())};
     for (const size_t d : {0, 1})
-      if (patch->errors[d] > allowed_ && degree_[d] < kMostDegree)
+      if (kSurely * patch->errors[d] > allowed_ && degree_[d] < kMostDegree)
         degree_[d] = GetNextDegree(degree_[d]), isDone = false;
       else
         isCoarse[d][patch->at[d]] = patch->errors[d] > allowed_;

@@ -178,20 +178,23 @@ bool VekPatchBlock::MayHaveNormal(const VekMathVector& normal) const {
   return true;
 }
 
-double VekPatchBlock::GetNormals(VekMathVector& middle) const {
-  const Tangents& tangents = GetTangents();
-  const auto& [u, v] = tangents.middle;
-  const auto& [du, dv] = tangents.reach;
-  middle = u ^ v;
-  double along = middle.Norm(), aside = 0;  // how far the products of all tangents reach, at least and at most
-  middle = middle * (1 / along);
+VekMathInterval VekPatchBlock::GetNormalExtent(const VekMathVector& direction) const {
+  const auto& [u, v] = GetTangents().middle;
+  const auto& [du, dv] = GetTangents().reach;
+  const VekMathVector middle = u ^ v;
+  const double up = middle * direction, beside = (middle - direction * up).Norm();
+  double rise = 0, aside = 0;  // how far the products of all tangents reach from there
   for (int k = 0; k < 3; ++k) {
     const int i = (k + 1) % 3, j = (k + 2) % 3;
     const double reach = std::fabs(u[i]) * dv[j] + du[i] * (std::fabs(v[j]) + dv[j]) + std::fabs(u[j]) * dv[i] +
                          du[j] * (std::fabs(v[i]) + dv[i]);
-    along -= std::fabs(middle[k]) * reach, aside += std::sqrt(std::fmax(1 - middle[k] * middle[k], 0)) * reach;
+    rise += std::fabs(direction[k]) * reach;
+    aside += std::sqrt(std::fmax(1 - direction[k] * direction[k], 0)) * reach;
   }
-  if (aside < along) return aside / along;
-  middle = VekMathVector();
-  return 1;
+  const auto getEnd = [&](double side) {
+    const double height = up + side * rise, away = side * height > 0 ? std::fmax(beside - aside, 0) : beside + aside,
+                 length = std::hypot(height, away);
+    return length > 0 ? height / length : side;
+  };
+  return {getEnd(-1), getEnd(1)};
 }

@@ -38,9 +38,8 @@ class PELMORA_EXPORT VekPatchBlock {
   // there. With `held` 0 or 1, that parameter is fixed, and only the direction along its line counts. With three
   // `sides`, the ball moves so far to and fro along each.
   bool HasNoFeet(const VekMathPoint& center, double radius, int held = -1, const VekMathVector* sides = nullptr) const;
-  bool MayHaveNormal(const VekMathVector& normal) const;  // a unit vector, of either sense
-  // Gives a unit vector, or none, from which no unit normal is farther than the returned length.
-  double GetNormals(VekMathVector& middle) const;
+  bool MayHaveNormal(const VekMathVector& normal) const;                  // a unit vector, of either sense
+  VekMathInterval GetNormalExtent(const VekMathVector& direction) const;  // of the unit normals, along a unit vector
 
   const VekPublished<Measured> measured;  // for who measures patches
 
