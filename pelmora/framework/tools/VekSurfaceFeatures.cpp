@@ -27,39 +27,34 @@ VekMathIntervalND VekGetSmoothPart(const VekMathIntervalND& domain, std::span<co
 }
 
 std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const VekSurLimits& limits) {
-  double u0, v0, u1, v1, unused;
-  limits.GetExtremities(u0, v0, u1, v1);
-  int iLow, jLow, iHigh, jHigh;
-  limits.GetLocalExtremities(unused, unused, unused, unused, iLow, jLow, iHigh, jHigh);
-  std::vector<double> lines[2] = {VekFindLeaps(surface, 0), VekFindLeaps(surface, 1)};
-  const auto bends = surface.GetInnerLines(3);
-  lines[0].insert(lines[0].end(), bends.begin(), bends.end());
-  std::sort(lines[0].begin(), lines[0].end());
-  std::vector<VekSmoothCell> cells;
-  for (int i = iLow; i <= iHigh; ++i)
-    for (int j = jLow; j <= jHigh; ++j) {
-      const VekSurLimits patch = surface.GetPatchLimits(i, j);
-      double low[2] = {u0, v0}, high[2] = {u1, v1};
-      if (!patch.IsEmpty()) {
-        double p0, q0, p1, q1;
-        patch.GetExtremities(p0, q0, p1, q1);
-        if (i > iLow) low[0] = std::max(u0, p0);
-        if (j > jLow) low[1] = std::max(v0, q0);
-        if (i < iHigh) high[0] = std::min(u1, p1);
-        if (j < jHigh) high[1] = std::min(v1, q1);
-      }
-      if (!(low[0] < high[0] && low[1] < high[1])) continue;
-      std::vector<double> ends[2];
-      for (const int k : {0, 1}) {
-        ends[k] = {low[k]};
-        for (const double line : lines[k])
-          if (line > ends[k].back() && line < high[k]) ends[k].push_back(line);
-        ends[k].push_back(high[k]);
-      }
-      for (size_t a = 1; a < ends[0].size(); ++a)
-        for (size_t b = 1; b < ends[1].size(); ++b)
-          cells.push_back({i, j, {ends[0][a - 1], ends[1][b - 1]}, {ends[0][a], ends[1][b]}});
+  struct Range {
+    int patch;
+    double low, high;
+  };
+  std::vector<Range> ranges[2];
+  double ends[4], unused;
+  int first[2], last[2];
+  limits.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  limits.GetLocalExtremities(unused, unused, unused, unused, first[0], first[1], last[0], last[1]);
+  for (const int k : {0, 1}) {
+    std::vector<double> lines = VekFindLeaps(surface, k);
+    const auto bends = k == 0 ? surface.GetInnerLines(3) : std::span<const double>();
+    lines.insert(lines.end(), bends.begin(), bends.end());
+    std::sort(lines.begin(), lines.end());
+    for (int n = first[k]; n <= last[k]; ++n) {
+      const VekSurLimits patch = k == 0 ? surface.GetPatchLimits(n, first[1]) : surface.GetPatchLimits(first[0], n);
+      double low = ends[k], high = ends[k + 2], own[4] = {low, low, high, high};
+      if (!patch.IsEmpty()) patch.GetExtremities(own[0], own[1], own[2], own[3]);
+      if (n > first[k]) low = std::max(low, own[k]);
+      if (n < last[k]) high = std::min(high, own[k + 2]);
+      for (const double line : lines)
+        if (low < line && line < high) ranges[k].push_back({n, low, line}), low = line;
+      if (low < high) ranges[k].push_back({n, low, high});
     }
+  }
+  std::vector<VekSmoothCell> cells;
+  for (const Range& u : ranges[0])
+    for (const Range& v : ranges[1]) cells.push_back({u.patch, v.patch, {u.low, v.low}, {u.high, v.high}});
   return cells;
 }
 
