@@ -318,13 +318,14 @@ void VekHeightPatches::Divide(int d, double param) {
 }
 
 void VekHeightPatches::FindPatchesAtPlane(const Patch& low, const Patch& high, std::vector<Patch>& found) const {
-  if (ArePolesAside(low, high)) return;
+  const bool isFlat = cutter_.GetKind() == VekCuttingSurface::Flat;
+  if (isFlat ? ArePolesAside(low, high) : ArePolesFar(low, high)) return;
   const int width[2] = {high[0] - low[0], high[1] - low[1]}, d = width[0] > width[1] ? 0 : 1;
   if (width[d] > 1) {
     Patch middle[2] = {high, low};
     middle[0][static_cast<size_t>(d)] = middle[1][static_cast<size_t>(d)] = low[static_cast<size_t>(d)] + width[d] / 2;
     FindPatchesAtPlane(low, middle[0], found), FindPatchesAtPlane(middle[1], high, found);
-  } else if (ReachesPlane(low[0], low[1])) {
+  } else if (!isFlat || ReachesPlane(low[0], low[1])) {
     found.push_back(low);
   }
 }
@@ -409,9 +410,10 @@ double VekHeightPatches::EvalNearWeight(const Place& x) const {
 double VekHeightPatches::GetWeightGrowth(int i, int j, int d) const {
   if (GetNearness(i, j) == AroundTip) return 2. / degree_[d];  // as the way from there
   double most = 0;
+  const double* const weights = hasWeights_ ? Get(i, j) + GetSize() : nullptr;
   const size_t row = static_cast<size_t>(degree_[1] + 1), step = d == 0 ? row : 1;
-  for (size_t k = step; k < GetSize() && hasWeights_; ++k)
-    if (d == 0 || k % row > 0) most = std::max(most, std::abs(GetWeight(i, j, k) - GetWeight(i, j, k - step)));
+  for (size_t k = step; weights && k < GetSize(); ++k)
+    if (d == 0 || k % row > 0) most = std::max(most, std::abs(weights[k] - weights[k - step]));
   return most;
 }
 

@@ -209,8 +209,8 @@ class VekHeightPatches {
   void FindPatchesAtPlane(const Patch& low, const Patch& high,
                           std::vector<Patch>& found) const;  // without the high one
   bool ArePolesAside(const Patch& low, const Patch& high) const;
-  bool ReachesPlane(int i, int j) const;                                   // as far as its coefficients tell
-  std::array<double, 2> GetHullOfPoles(int i, int j, size_t plane) const;  // bounds of the heights above it
+  bool ArePolesFar(const Patch& low, const Patch& high) const;  // from a curved cutting surface
+  bool ReachesPlane(int i, int j) const;                        // as far as its coefficients tell
   void Combine(int i, int j, const std::vector<double>& poles, double* b) const;
   // Of the distance times the weight, and the weight: `count` of them from the given one on.
   std::array<double, 2> EvalPatch(int i, int j, const Place& x, size_t first, size_t count) const;

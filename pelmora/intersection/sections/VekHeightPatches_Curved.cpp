@@ -78,9 +78,11 @@ bool VekHeightPatches::FindNearPatches() {
     if (round == kMostRounds) return false;
     patches_.clear(), patches_.resize(pieces_[0].size() * pieces_[1].size());
     isNear_.assign(patches_.size(), Far), near.clear();
-    for (int i = 0; i < static_cast<int>(pieces_[0].size()); ++i)
-      for (int j = 0; j < static_cast<int>(pieces_[1].size()); ++j)
-        if (Hulls hulls{}; ComesNear(i, j, hulls)) isNear_[GetRank(i, j)] = Near, near.push_back({i, j, hulls});
+    std::vector<Patch> found;
+    if (!patches_.empty())
+      FindPatchesAtPlane({0, 0}, {static_cast<int>(pieces_[0].size()), static_cast<int>(pieces_[1].size())}, found);
+    for (const auto& [i, j] : found)
+      if (Hulls hulls{}; ComesNear(i, j, hulls)) isNear_[GetRank(i, j)] = Near, near.push_back({i, j, hulls});
   }
   leastWeight_ = 1;
   double most = 0;
@@ -107,17 +109,21 @@ double VekHeightPatches::MeasureRounding(const Hulls& hulls, char nearness) cons
   return power * std::pow(far, power - 1) * (noise_ + 16 * 0x1p-52 * far) / weight;
 }
 
-std::array<double, 2> VekHeightPatches::GetHullOfPoles(int i, int j, size_t plane) const {
-  const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  const std::vector<double>& heights = heights_[plane];
-  double low = INFINITY, high = -INFINITY;
-  for (int a = 0; a <= given_[0]; ++a)
-    for (int b = 0; b <= given_[1]; ++b) {
-      const size_t pole = static_cast<size_t>((u.first + a) * rows_ + v.first + b);
-      const double height = weights_.empty() ? heights[pole] : heights[pole] / weights_[pole];
-      low = std::min(low, height), high = std::max(high, height);
-    }
-  return {low, high};
+bool VekHeightPatches::ArePolesFar(const Patch& low, const Patch& high) const {
+  const auto [first, last] = GetPoles(pieces_, low, high);
+  Hulls hulls;
+  for (size_t plane = 0; plane < hulls.size(); ++plane) {
+    double least = INFINITY, most = -INFINITY;
+    for (int a = first[0]; a <= last[0]; ++a)
+      for (int b = first[1]; b <= last[1]; ++b) {
+        const size_t pole = static_cast<size_t>(a * rows_ + b);
+        const double height = weights_.empty() ? heights_[plane][pole] : heights_[plane][pole] / weights_[pole];
+        least = std::min(least, height), most = std::max(most, height);
+      }
+    hulls[plane] = {least, most};
+    if (!cutter_.Reaches(plane, hulls[plane], resolution_)) return true;
+  }
+  return !cutter_.MayBeNear(hulls.data(), resolution_);
 }
 
 // The heights over a patch above each plane of the frame, times the weights, and these behind them.
@@ -175,11 +181,6 @@ std::optional<VekHeightPatches::Place> VekHeightPatches::FindTip() const {
 
 // Finds the bounds of the heights over a patch that does.
 bool VekHeightPatches::ComesNear(int i, int j, Hulls& hulls) const {
-  for (size_t plane = 0; plane < cutter_.GetFrame().size(); ++plane) {
-    hulls[plane] = GetHullOfPoles(i, j, plane);
-    if (!cutter_.Reaches(plane, hulls[plane], resolution_)) return false;
-  }
-  if (!cutter_.MayBeNear(hulls.data(), resolution_)) return false;
   constexpr int kHalvings = 4;
   const std::vector<double> heights = GetHeightsInFrame(i, j);
   hulls = GetHulls(heights);
