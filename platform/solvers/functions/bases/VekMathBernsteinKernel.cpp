@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <mutex>
 #include <numeric>
 #include <vector>
@@ -221,12 +220,12 @@ struct Fixed {
   static constexpr int Get(int n) { return N > 0 ? N : n; }
 };
 
-template <int N = 8, class Loop>
+template <int N = 1, class Loop>
 auto RunFixed(int n, const Loop& loop) {
-  if constexpr (N == 0)
+  if constexpr (N > 8)
     return loop(Fixed<0>());
   else
-    return n == N ? loop(Fixed<N>()) : RunFixed<N - 1>(n, loop);
+    return n == N ? loop(Fixed<N>()) : RunFixed<N + 1>(n, loop);
 }
 
 template <int N>
@@ -337,17 +336,22 @@ void EvalTwoDerivatives(const double* b, int n, double s, double out[3]) {
 
 namespace {
 
-// Number: double, or Pair for two polynomials at once. Each coefficient stands a step behind the last one.
+void Load(const double* from, int, double& x) { x = *from; }
+void Load(const double* from, int apart, Pair& x) { x = Pair{*from, from[apart]}; }
+void Store(double x, int, double* to) { *to = x; }
+void Store(const Pair& x, int apart, double* to) { *to = x[0], to[apart] = x[1]; }
+
+// Number: double, or Pair for two polynomials at once, so far `apart`. Each coefficient stands a step behind the last
+// one.
 template <int N, class Number>
-void SplitOf(const double* b, int n, int step, double s, double* left, double* right) {
+void SplitOf(const double* b, int n, int step, double s, double* left, double* right, int apart = 0) {
   n = Fixed<N>::Get(n);
   Number c[N > 0 ? N + 1 : kMostCoefficients];
 #pragma GCC unroll 9
-  for (int i = 0; i <= n; ++i) std::memcpy(&c[i], b + i * step, sizeof(Number));
+  for (int i = 0; i <= n; ++i) Load(b + i * step, apart, c[i]);
 #pragma GCC unroll 9
   for (int level = 0; level <= n; ++level) {
-    std::memcpy(left + level * step, &c[0], sizeof(Number));
-    std::memcpy(right + (n - level) * step, &c[n - level], sizeof(Number));
+    Store(c[0], apart, left + level * step), Store(c[n - level], apart, right + (n - level) * step);
 #pragma GCC unroll 9
     for (int i = 0; i < n - level; ++i) c[i] += s * (c[i + 1] - c[i]);
   }
@@ -360,16 +364,12 @@ void Split(const double* b, int n, double s, double* left, double* right) {
 }
 
 void SplitPatch(const double* b, const int degree[2], int across, double s, double* left, double* right) {
-  const int row = degree[1] + 1, size = (degree[0] + 1) * row;
-  RunFixed(degree[across], [&](auto fixed) {
-    constexpr int N = fixed.kDegree;
-    if (across == 1) {
-      for (int k = 0; k < size; k += row) SplitOf<N, double>(b + k, degree[1], 1, s, left + k, right + k);
-      return;
-    }
-    int k = 0;
-    for (; k + 1 < row; k += 2) SplitOf<N, Pair>(b + k, degree[0], row, s, left + k, right + k);
-    if (k < row) SplitOf<N, double>(b + k, degree[0], row, s, left + k, right + k);
+  const int n = degree[across], row = degree[1] + 1, step = across == 0 ? row : 1, next = across == 0 ? 1 : row;
+  RunFixed(n, [&](auto fixed) {
+    int k = degree[1 - across];  // the last one of the polynomials, each `next` behind another one
+    for (; k > 0; k -= 2, b += 2 * next, left += 2 * next, right += 2 * next)
+      SplitOf<fixed.kDegree, Pair>(b, n, step, s, left, right, next);
+    if (k == 0) SplitOf<fixed.kDegree, double>(b, n, step, s, left, right);
   });
 }
 
