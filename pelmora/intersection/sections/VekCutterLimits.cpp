@@ -286,7 +286,7 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
         double beyond;
         end = std::min(end, from < -heights_.GetHair()  // else it may run along the limit first
                                 ? VekFindSignChange({0, from}, {1, to}, eval)
-                                : VekBisect<40>(0, 1, [&](double s) { return eval(s, beyond) && beyond <= 0; }).inside);
+                                : VekBisect<30>(0, 1, [&](double s) { return eval(s, beyond) && beyond <= 0; }).inside);
       }
       return find(end);
     };
