@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <chrono>
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <thread>
@@ -44,8 +44,6 @@
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 struct Model : FreeForms {
   VekPCurve* Drawn(VekPlane* on, double height) {
     VekMathSetOfPointsND points(2);
@@ -77,10 +75,10 @@ class Caller : public VekOzmOperator {
 };
 
 int asked, stopsAt;
-Clock::time_point stopped;
+std::clock_t stopped;
 unsigned char Ask(int, int) {
   if (++asked < stopsAt) return 0;
-  stopped = Clock::now();
+  stopped = std::clock();
   return 1;
 }
 
@@ -136,7 +134,7 @@ TEST(Interruption, ReachesWhatOperatorsRun) {
           EXPECT_STREQ(error->GetMsgId(), "Interrupted");
         }
         EXPECT_EQ(asked, at);
-        EXPECT_LT(Clock::now() - stopped, std::chrono::seconds(1));
+        EXPECT_LT(std::clock() - stopped, CLOCKS_PER_SEC);
       }
       EXPECT_EQ(f->GetNumberOfObjects(), before) << "after question " << at << " of " << all;
     }
