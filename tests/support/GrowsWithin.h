@@ -1,11 +1,13 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <string>
+#include <vector>
 
 // The processor time that a task takes, in seconds.
 template <class Task>
@@ -20,6 +22,10 @@ double TimeOf(const Task& task) {
 template <class Measure, class Size>
 testing::AssertionResult GrowsWithin(double most, const Measure& measure, const Size& small, const Size& large) {
   constexpr int kRuns = 5;
+  // Memory is taken from the system before, and then kept: that takes longer than most work in it.
+  constexpr size_t kBytes = 64 << 20;
+  mallopt(M_MMAP_MAX, 0), mallopt(M_TRIM_THRESHOLD, -1);
+  std::vector<char>(kBytes, 1);
   double few = measure(small), many = HUGE_VAL;
   for (int run = 0; run < kRuns; ++run) {
     few = std::min(few, measure(small)), many = std::min(many, measure(large));

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <functional>
 #include <memory>
 
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -230,29 +230,26 @@ TEST(BreakPCurveImport, LeavesNoSliverAtACorner) {
 
 // A line over ten times as many patches takes ten times as long to cut, and each piece has only its own control points.
 TEST(BreakPCurveImport, CutsALineAtThousandsOfPatches) {
-  constexpr double kBetweenBothGrowths = 40;  // 10 and 150
   const TestModel model;
-  double seconds[2];
-  for (const int isLarge : {0, 1}) {
-    const int patches = isLarge ? 3000 : 300;
+  const auto measure = [&](int patches) {
     std::vector<double> u, v;
     for (int i = 0; i <= patches; ++i) u.push_back(10 * i), v.push_back(10 * i + 3);
     const VekMathPoint ends[] = {{0, 0, 0}, {10. * patches, 10. * patches, 0}};
     VekFrFNurbsMultiForm line(VekMathSetOfPoints(ends, 2), 0, MakeKnots(1, {0, 10. * patches}), 2, 1, nullptr,
                               model.factory->GetToleranceObject());
-    const std::clock_t start = std::clock();
     VekBreakPCurveImport op(model.newest, &line, patches + 1, u.data(), patches + 1, v.data(),
                             model.factory->GetToleranceObject());
-    EXPECT_EQ(op.Run(), 0);
-    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    const double time = TimeOf([&] { EXPECT_EQ(op.Run(), 0); });
     int count = 0, *regions = nullptr;
     VekFrFNurbsMultiForm** pieces = nullptr;
     op.GetResultingMultiForms(count, pieces, regions);
-    ASSERT_EQ(count, 2 * patches);
+    EXPECT_EQ(count, 2 * patches);
+    if (count == 0) return time;
     EXPECT_EQ(pieces[count / 2]->GetNumberOfCPs(), 2);
     EXPECT_EQ(pieces[count - 1]->GetKnotVector()->GetIndexOffset(), 1 - count);  // arcs before it are gone
-  }
-  EXPECT_LT(seconds[1], kBetweenBothGrowths * seconds[0]);
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(40, measure, 300, 3000));  // between 10 and 150
 }
 
 TEST(ImportTools, RunsAreReplayed) {

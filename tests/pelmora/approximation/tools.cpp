@@ -4,10 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <functional>
 #include <memory>
 
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "Notched.h"
 #include "ReplayChecks.h"
@@ -166,20 +166,20 @@ TEST(NurbsTools, ThousandsOfKnotsAreInsertedAtOnce) {
   fresh[kKnots + 1] = fresh[7] + 1e-5;  // one that is there by then
   VekCurve* const wave = model.factory->CreateNurbsCurve(
       MakeKnots(3, old), 0, VekMathSetOfPoints(poles.data(), static_cast<int>(poles.size())), nullptr);
-  double seconds[2];
-  for (const bool isAtOnce : {true, false}) {
+  const auto measure = [&](bool isAtOnce) {
     const std::unique_ptr<VekNurbsCurveTools> op(VekCreateNurbsCurveTools(model.factory, model.newest, wave));
-    const std::clock_t start = std::clock();
-    if (isAtOnce)
-      EXPECT_EQ(op->MultipleKnotInsertion(kKnots + 2, fresh.data(), nullptr), VekNurbsToolsOk);
-    else
-      for (int i = 0; i < kKnots / 100; ++i) op->KnotInsertion(fresh[static_cast<size_t>(i)]);
-    seconds[isAtOnce] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    const double time = TimeOf([&] {
+      if (isAtOnce)
+        EXPECT_EQ(op->MultipleKnotInsertion(kKnots + 2, fresh.data(), nullptr), VekNurbsToolsOk);
+      else
+        for (int i = 0; i < kKnots / 100; ++i) op->KnotInsertion(fresh[static_cast<size_t>(i)]);
+    });
     int knots = 0;
     op->GetNumberOfKnots(knots);
     EXPECT_EQ(knots, kKnots + 2 + (isAtOnce ? kKnots + 1 : kKnots / 100));
-  }
-  EXPECT_LT(seconds[1], 10 * seconds[0]);  // than a hundredth of them one at a time
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(10, measure, false, true));  // than a hundredth of them one at a time
 }
 
 TEST(NurbsTools, ParametersOfAnotherCurveAreTakenOver) {

@@ -3,10 +3,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "GrowsWithin.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -764,14 +764,11 @@ TEST(Chamfers, LieOnBothFlanksOfEachOfManyWaves) {
     VekChamferTool tool(model.newest, 0.3, 0.3, VekChamferD1D2ToolType);
     const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, 10. * waves, 10), 1};
     const auto blend = model.Create(floor, {model.Corrugation(waves), 1}, tool);
-    const std::clock_t start = std::clock();
-    blend->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { blend->Run(); });
     EXPECT_EQ(blend->GetNumberOfResults(), 2 * waves - 1);
     return time;
   };
-  const std::clock_t few = measure(200);
-  EXPECT_LT(measure(800), 9 * few);
+  EXPECT_TRUE(GrowsWithin(9, measure, 200, 800));
 }
 
 // Low bumps stand nearly parallel to the floor from which they rise, so that the search has to look closely at each.

@@ -2,12 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <ctime>
 #include <map>
 #include <random>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "PlaceFunction.h"
 #include "ReplayChecks.h"
@@ -473,14 +473,11 @@ TEST(Parallels, CrossEachOfManyWaves) {
     Model model;
     VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(10 * waves, 0, 0));
     const auto blend = model.Create(line, model.Corrugation(waves), model.Tool(1, 1));
-    const std::clock_t start = std::clock();
-    blend->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { blend->Run(); });
     EXPECT_EQ(blend->GetNumberOfResults(), 2 * waves + 1);
     return time;
   };
-  const std::clock_t few = measure(200);
-  EXPECT_LT(measure(800), 7 * few);
+  EXPECT_TRUE(GrowsWithin(7, measure, 200, 800));
 }
 
 // A long plate with a rounded edge, each third of whose parameters belongs to another part of it.
@@ -673,14 +670,11 @@ TEST(Parallels, OfHostsTurnBackInEachOfManyTroughs) {
     VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
     tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
     const std::unique_ptr<VekConnect> blend = model.Create(wave, plane, tool);
-    const std::clock_t start = std::clock();
-    blend->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { blend->Run(); });
     EXPECT_EQ(blend->GetNumberOfResults(), arcs - 1);
     return time;
   };
-  const std::clock_t few = measure(500);
-  EXPECT_LT(measure(2000), 7 * few);
+  EXPECT_TRUE(GrowsWithin(7, measure, 500, 2000));
 }
 
 // Inside a rounded corner of the same radius they rest, and then go on.

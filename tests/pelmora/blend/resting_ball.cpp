@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <ctime>
 
 #include "BlendModel.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "VekCompositeLaw.h"
@@ -367,8 +367,6 @@ TEST(RestingBall, StandsStillUnderALidWithoutEnd) {
   VekConstantFilletTool tool(model.newest, 2);
   const std::unique_ptr<VekConnect> blend = model.Create({bowl, -1}, {lid, -1}, tool, true);
   blend->MarkSupport(1);
-  const std::clock_t start = std::clock();
-  blend->Run();
+  EXPECT_LT(TimeOf([&] { blend->Run(); }), 5);
   EXPECT_EQ(blend->GetNumberOfResults(), 0);
-  EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 5);
 }

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 
 #include "BlendModel.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
@@ -123,10 +123,9 @@ TEST(ShortPieces, AreFoundAtEachPost) {
 
 // Each piece is compared with the part of the edge beside it only, and so is each place where one may begin.
 TEST(ShortPieces, TakeTimeAsTheirNumberGrows) {
-  double seconds[2][2];
-  for (const size_t isVarying : {0, 1})
-    for (const size_t isLong : {0, 1}) {
-      const int pales = isLong ? 400 : 50, patches = 4 * pales;
+  for (const bool isVarying : {false, true}) {
+    const auto measure = [isVarying](int pales) {
+      const int patches = 4 * pales;
       const double length = 10 * patches;
       BlendModel model;
       const auto make = [&](const VekMathVector& up, double gap) {
@@ -155,11 +154,10 @@ TEST(ShortPieces, TakeTimeAsTheirNumberGrows) {
       const std::unique_ptr<VekConnect> blend =
           model.Create({fence, -1}, {floor, 1}, isVarying ? static_cast<VekConnectTool&>(varying) : fillet);
       blend->SetCommonCurve(edge, nullptr, nullptr);
-      const std::clock_t start = std::clock();
-      blend->Run();
-      seconds[isVarying][isLong] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+      const double time = TimeOf([&] { blend->Run(); });
       EXPECT_EQ(blend->GetNumberOfResults(), 3 * pales);  // one for each patch that is high enough somewhere
-    }
-  constexpr double kMostGrowth = 20, kNoise = 0.1;
-  for (const auto& [few, many] : seconds) EXPECT_LT(many, kMostGrowth * few + kNoise);
+      return time;
+    };
+    EXPECT_TRUE(GrowsWithin(20, measure, 50, 400)) << isVarying;
+  }
 }

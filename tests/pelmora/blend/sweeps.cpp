@@ -3,12 +3,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <functional>
 #include <random>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -1126,14 +1126,11 @@ TEST(CircleSweep, TouchesEachOfManyWaves) {
     VekCurve* const line = model.Line({-5, 0, 5}, {10. * waves + 5, 0, 5});
     VekSweepCircleTool tool(2.5);
     const auto blend = model.Sweep(model.Corrugation(waves), 1, line, line, tool);
-    const std::clock_t start = std::clock();
-    blend->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { blend->Run(); });
     EXPECT_EQ(blend->GetNumberOfResults(), 2 * waves);  // on both sides of the line
     return time;
   };
-  const std::clock_t few = measure(200);
-  EXPECT_LT(measure(800), 7 * few);
+  EXPECT_TRUE(GrowsWithin(7, measure, 200, 800));
 }
 
 // The patches of the sheet lean against the waves.

@@ -3,11 +3,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <random>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -912,10 +912,8 @@ TEST(TriTangentFillets, FillAGrooveOverEachOfManyWaves) {
 // Walls of many patches, as scans have them, are not compared place by place with each other: not even round ones,
 // where each place has another one that is as far away as any.
 TEST(TriTangentFillets, TakeTimeAsTheNumberOfPatchesGrows) {
-  double seconds[2];
-  for (const size_t isFine : {0, 1}) {
+  const auto measure = [](int arcs) {
     Groove model;
-    const int arcs = isFine ? 60 : 15;
     const auto wall = [&](double radius) {
       return MakeSplineSurface(
           model.factory,
@@ -928,13 +926,11 @@ TEST(TriTangentFillets, TakeTimeAsTheNumberOfPatchesGrows) {
                          model.Towards(model.Plane({}, {1, 0, 0}, {0, 1, 0}, -20, -20, 20, 20), {0, 0, 1}),
                          model.Towards(wall(16), {1, 0, 0})};
     const std::unique_ptr<VekConnect> blend = model.Fill(on);
-    const std::clock_t start = std::clock();
-    blend->Run();
-    seconds[isFine] = double(std::clock() - start) / CLOCKS_PER_SEC;
+    const double time = TimeOf([&] { blend->Run(); });
     EXPECT_EQ(blend->GetNumberOfResults(), 1);
-  }
-  constexpr double kMostGrowth = 20, kNoise = 0.1;  // sixteen times as many patches
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(20, measure, 15, 60));  // sixteen times as many patches
 }
 
 // Balls between a floor and a ceiling touch both sides of each hollow of a wavy sheet. Equal waves have starts in one

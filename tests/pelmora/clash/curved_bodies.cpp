@@ -1,11 +1,11 @@
 // Bodies with curved outlines, on planes of their own and placed anywhere, against fine polygons of them.
 #include <gtest/gtest.h>
 
-#include <ctime>
 #include <numbers>
 #include <random>
 
 #include "CurvedBodies.h"
+#include "GrowsWithin.h"
 #include "MakeSine.h"
 #include "PolygonOverlay.h"
 #include "RegionArea.h"
@@ -255,15 +255,11 @@ TEST(PlanarClash, CrossesALongFreeCurveInProportionToItsLength) {
     clash->AddBody(model.MakeBody({makeSpline(side), line(end - 1, side.back()[1], end - 1, 40),
                                    line(end - 1, 40, -1, 40), line(-1, 40, -1, side[0][1])}),
                    1, nullptr, 0, true);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
     return time;
   };
-  measure(10);
-  const std::clock_t few = measure(200);
-  EXPECT_LT(measure(2000), 25 * few);
+  EXPECT_TRUE(GrowsWithin(25, measure, 200, 2000));
 }
 
 // A board has a sawn edge of thousands of teeth. Each segment of the other one finds the tooth above it.
@@ -279,9 +275,7 @@ TEST(PlanarClash, SegmentsFindTheToothAboveThem) {
     clash->SetOption(&option);
     clash->AddBody(model.MakeBody({{-5, -1}, {length + 5, -1}, {length + 5, 40}, {-5, 40}}), 0, nullptr, 0, true);
     clash->AddBody(model.MakeBody(saw), 1, nullptr, 0, true);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { clash->Run(); });
     VekClash2DClashRegion* found = nullptr;
     clash->BeginningRegion();
     if (!clash->NextRegion() || !clash->GetRegion(found)) return time;
@@ -296,7 +290,5 @@ TEST(PlanarClash, SegmentsFindTheToothAboveThem) {
     }
     return time;
   };
-  measure(10);
-  const std::clock_t few = measure(1000);
-  EXPECT_LT(measure(6000), 20 * few + CLOCKS_PER_SEC / 10);  // only the longer one has to fetch new memory
+  EXPECT_TRUE(GrowsWithin(20, measure, 1000, 6000));
 }

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "CurvedBodies.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "PolygonOverlay.h"
 #include "VekEdge.h"
@@ -566,8 +567,7 @@ TEST(ClashDepth, LiesOnBothOutlines) {
 TEST(ClashDepth, LeadsOutOfACopyMovedALittle) {
   constexpr int kTabs = 8;
   constexpr double kWidth = 20, kRadius = 5, kLength = 30;
-  double seconds[2];
-  for (const bool isImported : {false, true}) {
+  const auto measure = [](bool isImported) {
     CurvedBodies model;
     std::vector<VekPCurve*> outline;
     const auto addLine = [&](double x0, double y0, double x1, double y1) {
@@ -592,13 +592,12 @@ TEST(ClashDepth, LeadsOutOfACopyMovedALittle) {
     const VekMathTransformation2D placement(VekMath2x2Matrix(), VekMathVector2D(0.5, 0));
     auto clash = model.Make();
     VekBody* const body = model.MakeBody(outline);
-    ASSERT_TRUE(clash->AddBody(body, 1, nullptr, 0, true) && clash->AddBody(body, 2, &placement, 0, true));
-    const std::clock_t start = std::clock();
-    clash->Run();
-    seconds[isImported] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    EXPECT_TRUE(clash->AddBody(body, 1, nullptr, 0, true) && clash->AddBody(body, 2, &placement, 0, true));
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_NEAR(FindDepth(*clash), kLength + kRadius, 1e-3) << isImported;
-  }
-  EXPECT_LE(seconds[1], 60 * seconds[0]) << seconds[1];
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(60, measure, false, true));
 }
 
 // Sawn edges that lie on each other over their whole length: one common area with thousands of sides.
@@ -612,9 +611,7 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
   auto clash = model.Make();
   ASSERT_TRUE(clash->AddBody(model.MakeBody(saw), 1, nullptr, 1, true));
   ASSERT_TRUE(clash->AddBody(model.MakeBody(board), 2, nullptr, -1, true));
-  const std::clock_t start = std::clock();
-  clash->Run();
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_LT(TimeOf([&] { clash->Run(); }), 10);
   EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
 }
 
@@ -681,9 +678,7 @@ TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   ClashBodies model;
   auto clash = model.Make();
   for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(plates[tag]), tag, nullptr, 1, true);
-  const std::clock_t start = std::clock();
-  clash->Run();
-  EXPECT_LT(std::clock() - start, 60 * CLOCKS_PER_SEC);
+  EXPECT_LT(TimeOf([&] { clash->Run(); }), 60);
   EXPECT_GT(clash->GetNumberOfRegions(), 100);
   double deepest = 0;
   for (clash->BeginningRegion(); clash->NextRegion();) deepest = std::max(deepest, TellWays(*clash).at(0).depth);
@@ -704,16 +699,12 @@ TEST(ClashDepth, PartsCombsInProportionToTheirTeeth) {
     ClashBodies model;
     auto clash = model.Make();
     for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(combs[tag]), tag, nullptr, 0, true);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t end = std::clock();
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
     EXPECT_NEAR(FindDepth(*clash), 1, 1e-6);
-    return end - start;
+    return time;
   };
-  measure(10);
-  const std::clock_t few = measure(100);
-  EXPECT_LT(measure(800), 30 * few);
+  EXPECT_TRUE(GrowsWithin(30, measure, 100, 800));
 }
 
 // A lid that is too wide for its box: after the shortest way out of one wall it has slid along that, and lies deeper in
@@ -899,19 +890,16 @@ TEST(ClashDepth, PartsARakeFromABarInProportionToItsProngs) {
     clash->AddBody(model.MakeBody(rake), 0, nullptr, 0, true);
     clash->AddBody(model.MakeBody({{-5, 8}, {5. * prongs + 8, 8}, {5. * prongs + 8, 12}, {-5, 12}}), 1, nullptr, 0,
                    true);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t end = std::clock();
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_EQ(clash->GetNumberOfRegions(), prongs);
     for (clash->BeginningRegion(); clash->NextRegion();) {
       const std::vector<Way> ways = TellWays(*clash);
       EXPECT_LE(ways.size(), 4);
       EXPECT_NEAR(ways.at(0).depth, 12, 1e-6);
     }
-    return end - start;
+    return time;
   };
-  const std::clock_t few = measure(100);
-  EXPECT_LT(measure(600), 20 * few);
+  EXPECT_TRUE(GrowsWithin(20, measure, 100, 600));
 }
 
 // A long beam lies on a wall with battlements: its lower side is cut at each of them, and looked at once.
@@ -925,16 +913,12 @@ TEST(ClashDepth, PartsABeamFromBattlementsInProportionToThem) {
     auto clash = model.Make();
     clash->AddBody(model.MakeBody(wall), 0, nullptr, 0, true);
     clash->AddBody(model.MakeBody({{-5, 19}, {length + 5, 19}, {length + 5, 40}, {-5, 40}}), 1, nullptr, 0, true);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t end = std::clock();
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_EQ(clash->GetNumberOfRegions(), merlons);
     EXPECT_NEAR(FindDepth(*clash), 1, 1e-6);
-    return end - start;
+    return time;
   };
-  measure(10);
-  const std::clock_t few = measure(100);
-  EXPECT_LT(measure(1000), 40 * few);
+  EXPECT_TRUE(GrowsWithin(40, measure, 100, 1000));
 }
 
 // Polygons in one place, turned by half a side: no candidate between the sides that overlap leads out, and a corner of
@@ -977,9 +961,7 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
       }
       ASSERT_TRUE(clash->AddBody(model.MakeBody(gear), tag, nullptr, 1, true));
     }
-    const std::clock_t start = std::clock();
-    clash->Run();
-    EXPECT_LT(std::clock() - start, 12 * CLOCKS_PER_SEC);
+    EXPECT_LT(TimeOf([&] { clash->Run(); }), 12);
     const double depth = FindDepth(*clash);
     EXPECT_GT(depth, 2 * one.root);
     EXPECT_LT(depth, 2 * one.tip);
@@ -1038,9 +1020,7 @@ TEST(ClashDepth, PartsGearsThatAreOneCurveEach) {
   }
   auto clash = model.Make();
   clash->AddBody(gears[0], 0, nullptr, 0, true), clash->AddBody(gears[1], 1, nullptr, 0, true);
-  const std::clock_t start = std::clock();
-  clash->Run();
-  EXPECT_LT(std::clock() - start, 40 * CLOCKS_PER_SEC);  // slow builds take 5
+  EXPECT_LT(TimeOf([&] { clash->Run(); }), 40);  // slow builds take 5
   EXPECT_NEAR(FindDepth(*clash), 1.619, 0.001);
 }
 
@@ -1109,15 +1089,11 @@ TEST(ClashDepth, PartsADiscFromItsApproximatedCopy) {
     clash->AddBody(
         model.MakeBody({model.factory->CreatePNurbs(MakeKnots(3, knots), 0, poles.data(), nullptr, model.plane)}), 1,
         nullptr, 0, true);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t end = std::clock();
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_NEAR(FindDepth(*clash), 100, 0.01);
-    return end - start;
+    return time;
   };
-  measure(40);
-  const std::clock_t many = measure(40);
-  EXPECT_LT(measure(20), 6 * many);
+  EXPECT_TRUE(GrowsWithin(6, measure, 40, 20));
 }
 
 // A disc reaches through all sides of a hole whose corners lie on it. Any move takes a corner into the disc, so that
@@ -1154,16 +1130,12 @@ TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
     auto clash = model.Make();
     clash->AddBody(model.MakeBody(shaft), 0, nullptr, 0, true),
         clash->AddBody(model.MakeBody(hub), 1, nullptr, 0, true);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t end = std::clock();
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_EQ(clash->GetNumberOfRegions(), teeth - 1);
     for (clash->BeginningRegion(); clash->NextRegion();) EXPECT_LT(TellWays(*clash).at(0).depth, 0.25);
-    return end - start;
+    return time;
   };
-  measure(100);
-  const std::clock_t few = measure(100);
-  EXPECT_LT(measure(1000), 35 * few);
+  EXPECT_TRUE(GrowsWithin(35, measure, 100, 1000));
 }
 
 // No tooth of this shaft is like another one, so that most moves take some of them into flanks that they did not touch.
@@ -1263,26 +1235,23 @@ TEST(ClashDepth, TellsHowDeepAShaftLiesInItsHub) {
       }
       clash->AddBody(model.MakeBody(outlines[isHub]), isHub, nullptr, isHub ? -1 : 1, true);
     }
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t end = std::clock();
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
     const auto getDepth = [&](int hub, int corner) {  // of a corner behind the flank of the other body
       const Polygon& flank = outlines[1 - hub];
       return std::fabs((flank[1] - flank[0]) ^ (outlines[hub][corner] - flank[0])) / flank[0].DistanceTo(flank[1]);
     };
     EXPECT_NEAR(FindDepth(*clash), std::max(getDepth(0, 1), getDepth(1, 0)), 1e-6);
-    return end - start;
+    return time;
   };
-  measure(10);
-  const std::clock_t few = measure(100);
-  EXPECT_LT(measure(1000), 80 * few);
+  EXPECT_TRUE(GrowsWithin(80, measure, 100, 1000));
 }
 
 // The same for wheels that are one free curve each: their common area has a piece of it for each tooth, and what lies
 // beside the area is searched once for all of them.
 TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
-  const auto measure = [](int teeth, int turn = 1) {
+  const auto measure = [](std::pair<int, int> wheels) {
+    const auto [teeth, turn] = wheels;
     CurvedBodies model;
     auto clash = model.Make();
     for (const int tag : {0, 1}) {
@@ -1294,19 +1263,14 @@ TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
       }
       clash->AddBody(model.MakeBody({model.factory->CreatePSpline(points, 0, 1, model.plane)}), tag, nullptr, 0, true);
     }
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t end = std::clock();
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_GT(FindDepth(*clash), 6 * teeth);
-    return end - start;
+    return time;
   };
-  measure(5);
-  const std::clock_t few = measure(5);
-  EXPECT_LT(measure(60), 60 * few);
+  EXPECT_TRUE(GrowsWithin(60, measure, std::pair(5, 1), std::pair(60, 1)));
   // A wheel touches its own copy everywhere, and leaves it by about equally long ways in all directions.
-  const std::clock_t some = measure(150, 0);
-  EXPECT_LT(some, 6 * measure(150));
-  EXPECT_LT(measure(1000, 0), 6 * some);
+  EXPECT_TRUE(GrowsWithin(6, measure, std::pair(150, 1), std::pair(150, 0)));
+  EXPECT_TRUE(GrowsWithin(6, measure, std::pair(150, 0), std::pair(1000, 0)));
 }
 
 // A plate fills a board from side to side, above a row of round dents: the way out leads past the deepest ones. Each
@@ -1330,15 +1294,11 @@ TEST(ClashDepth, TakesAPlateOutPastRoundDents) {
       auto clash = model.Make();
       clash->AddBody(model.MakeBody({{0, 5}, {length, 5}, {length, 20}, {0, 20}}), 0, nullptr, 0, true);
       clash->AddBody(model.MakeBody(board), 1, nullptr, 0, true);
-      const std::clock_t start = std::clock();
-      clash->Run();
-      const std::clock_t time = std::clock() - start;
+      const double time = TimeOf([&] { clash->Run(); });
       EXPECT_NEAR(FindDepth(*clash), 24, 1e-6);
       return time;
     };
-    measure(10);
-    const std::clock_t few = measure(20);
-    EXPECT_LT(measure(200), 50 * few);
+    EXPECT_TRUE(GrowsWithin(50, measure, 20, 200));
   }
 }
 
@@ -1389,14 +1349,11 @@ TEST(ClashDepth, PartsAWavedBarFromACombInProportionToItsSlots) {
     auto clash = model.Make();
     clash->AddBody(MakeFreeComb(model, slots), 0, nullptr, 0, true);
     clash->AddBody(MakeWavedBar(model, slots), 1, nullptr, 0, true);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_EQ(clash->GetNumberOfRegions(), slots);
     return time;
   };
-  const std::clock_t few = measure(10);
-  EXPECT_LT(measure(20), 4 * few);
+  EXPECT_TRUE(GrowsWithin(4, measure, 10, 20));
 }
 
 // Of more slots, the lowest waves are about equally low. No way out is longer than the one past all of them.
@@ -1445,15 +1402,11 @@ TEST(ClashDepth, TellsHowDeepAFreeShaftLiesInItsHub) {
       }
       clash->AddBody(model.MakeBody({MakeSpline(model, outline)}), tag, nullptr, tag ? -1 : 1, true);
     }
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { clash->Run(); });
     EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
     return time;
   };
-  measure(10);
-  const std::clock_t few = measure(100);
-  EXPECT_LT(measure(800), 18 * few);
+  EXPECT_TRUE(GrowsWithin(18, measure, 100, 800));
 }
 
 // Teeth with flanks that are free curves, bulging by a part of their length.
@@ -1504,13 +1457,9 @@ TEST(ClashDepth, PartsADiscFromAFreeWheelAboutAsFastAsItFindsTheClash) {
     VekClashRegionPenetrationOption option(0);
     if (!looksForWays) option.Desactivate();
     clash->SetOption(&option);
-    const std::clock_t start = std::clock();
-    clash->Run();
-    return std::clock() - start;
+    return TimeOf([&] { clash->Run(); });
   };
-  measure(false);
-  const std::clock_t alone = measure(false);
-  EXPECT_LT(measure(true), 30 * alone);
+  EXPECT_TRUE(GrowsWithin(30, measure, false, true));
 }
 
 // Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
@@ -1536,18 +1485,14 @@ TEST(ClashDepth, PartsRubbingBoardsInProportionToTheirLength) {
                           line(first[0], 30 * side, first[0], first[1])}),
           side, nullptr, 0, true);
     }
-    const std::clock_t start = std::clock();
-    clash->Run();
-    const std::clock_t end = std::clock();
+    const double time = TimeOf([&] { clash->Run(); });
     int regions = 0;
     for (clash->BeginningRegion(); clash->NextRegion(); ++regions)
       for (const Way& way : TellWays(*clash)) EXPECT_LT(way.depth, 2.1);
     EXPECT_GT(regions, arcs / 6);
-    return end - start;
+    return time;
   };
-  measure(40);
-  const std::clock_t few = measure(40);
-  EXPECT_LT(measure(400), 42 * few);
+  EXPECT_TRUE(GrowsWithin(42, measure, 40, 400));
 }
 
 // A plug gets out of a notch while the round part of its body still lies in the other one, and no deeper than before.

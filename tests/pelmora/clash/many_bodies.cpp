@@ -2,10 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <ctime>
 #include <numbers>
 #include <random>
 
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "PolygonOverlay.h"
 #include "VekMathDirection2D.h"
@@ -63,8 +63,7 @@ TEST(PlanarClash, FindsEveryPairOfAThousand) {
 // Traced outlines have many arcs with slight corners between them. It doesn't matter whether they are one curve.
 TEST(PlanarClash, TakesAnOutlineOfAThousandArcs) {
   constexpr int kArcs = 1000;
-  double seconds[2];
-  for (const bool isOneCurve : {false, true}) {
+  const auto measure = [](bool isOneCurve) {
     ClashBodies model;
     std::vector<double> poles, knots;
     for (int i = 0; i <= 2 * kArcs; ++i) {
@@ -79,14 +78,15 @@ TEST(PlanarClash, TakesAnOutlineOfAThousandArcs) {
           poles.data() + 4 * i, nullptr, model.plane));
     auto clash = model.Make();
     clash->RequestContainmentData(true);
-    const std::clock_t start = std::clock();
-    ASSERT_TRUE(clash->AddBody(model.MakeBody(outline), 1, nullptr, 1, true));
-    ASSERT_TRUE(clash->AddBody(model.MakeBody(MakeSquare(0, 0, 5)), 2, nullptr, 1, true));
-    clash->Run();
-    seconds[isOneCurve] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    const double time = TimeOf([&] {
+      EXPECT_TRUE(clash->AddBody(model.MakeBody(outline), 1, nullptr, 1, true));
+      EXPECT_TRUE(clash->AddBody(model.MakeBody(MakeSquare(0, 0, 5)), 2, nullptr, 1, true));
+      clash->Run();
+    });
     EXPECT_EQ(GetContainment(*clash), (std::vector<int>{-1, 1}));
-  }
-  EXPECT_LE(seconds[1], 5 * seconds[0]) << seconds[1];
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(5, measure, false, true));
 }
 
 TEST(PlanarClash, TellsWhatLiesInWhat) {

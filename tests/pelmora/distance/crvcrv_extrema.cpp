@@ -6,12 +6,12 @@
 #include <array>
 #include <cmath>
 #include <cstdio>
-#include <ctime>
 #include <memory>
 #include <string>
 #include <tuple>
 #include <vector>
 
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
@@ -284,11 +284,8 @@ TEST(DistanceExtrema, AreCompleteBetweenSpringsBesideEachOther) {
 // A formula with thousands of waves is a single arc, and their crests are equally near at even steps. To compare each
 // of them with all others takes minutes.
 TEST(DistanceExtrema, AreCompleteOnLongWaves) {
-  const TestModel m;
-  double seconds[2];
-  for (const int isLarge : {0, 1}) {
-    const std::clock_t start = std::clock();
-    const int waves = isLarge ? 30000 : 7500;
+  const auto measure = [](int waves) {
+    const TestModel m;
     VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
     const VekMathLinearX along(1, 0);
     const VekMathTrigonometricX across(0, 4, 0, VekPI / 10, VekGetDefaultTolerance());
@@ -297,18 +294,17 @@ TEST(DistanceExtrema, AreCompleteOnLongWaves) {
                     *const line = m.factory->CreateLine(VekMathPoint(-5, 7, 0), VekMathPoint(length + 5, 7, 0));
     const std::unique_ptr<VekDistanceExtremaCrvCrv> extrema(
         CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, wave, line));
-    extrema->Run();
+    const double time = TimeOf([&] { extrema->Run(); });
     EXPECT_EQ(extrema->GetNumberOfExtrema(), waves);
     VekDistanceMinMaxCrvCrv crests(m.factory, m.newest, wave, wave->GetLimits(), line, line->GetLimits(),
                                    VekDistanceMinMaxCrvCrv::LocalMinima);
-    crests.Run();
+    const double timeOfCrests = TimeOf([&] { crests.Run(); });
     VekRawColldouble distances;
     crests.GetDistances(distances);
     EXPECT_EQ(distances.Size(), waves / 2);
-    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-  }
-  constexpr double kMostGrowth = 10, kNoise = 1;  // 16, when each place is compared with all others
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+    return time + timeOfCrests;
+  };
+  EXPECT_TRUE(GrowsWithin(10, measure, 7500, 30000));  // 16, when each place is compared with all others
 }
 
 // Parameters from 0 to 1 of a long wire are no lengths, but those of the spring beside it are.

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <memory>
 #include <set>
 #include <string>
@@ -12,6 +11,7 @@
 #include <vector>
 
 #include "DenseMeeting.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "Notched.h"
 #include "RandomCurves.h"
@@ -512,17 +512,13 @@ TEST(CurveSurfaceDistance, GreatestOnesOfLongWiresAreFoundAtTheirEnds) {
         m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 10}), 0, poles, nullptr);
     const Operator op(
         VekCreateDistance(m.factory, m.newest, m.factory->CreateSpline(points), strip, VekLocalMaxDist, VekSkillUnrun));
-    const std::clock_t start = std::clock();
-    op->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { op->Run(); });
     int count = 0;
     for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), std::hypot(10 * size, 10, 20), 1e-6);
     EXPECT_EQ(count, 2);
     return time;
   };
-  const auto measureQuietly = [&](int size) { return std::min({measure(size), measure(size), measure(size)}); };
-  const std::clock_t few = measureQuietly(1000);
-  EXPECT_LT(measureQuietly(4000), 9 * few);
+  EXPECT_TRUE(GrowsWithin(9, measure, 1000, 4000));
 }
 
 // One arc with a thousand turns in a pipe takes more than a million steps. The search ended there, with a few places.

@@ -5,13 +5,12 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <ctime>
-#include <limits>
 #include <map>
 #include <memory>
 #include <vector>
 
 #include "DenseSurface.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "MakeRing.h"
 #include "MakeSine.h"
@@ -336,17 +335,11 @@ TEST(PointSweptSurface, ThousandsOfFeetAreToldApart) {
         profile, profile->GetLimits(), VekMathDirection(VekMathVector(0, 1, 0)), -5, 5));
     op->ProjMode = true;
     op->SetPoint(VekMathPoint(10 * waves + 3, 1, 200 * waves));
-    std::clock_t least = std::numeric_limits<std::clock_t>::max();
-    for (int run = 0; run < 3; ++run) {
-      const std::clock_t start = std::clock();
-      op->Run();
-      least = std::min(least, std::clock() - start);
-    }
+    const double time = TimeOf([&] { op->Run(); });
     EXPECT_EQ(op->GetNumberOfPoints(), 2 * waves - 1);
-    return least;
+    return time;
   };
-  const std::clock_t few = measure(1500);
-  EXPECT_LT(measure(6000), 9 * few);
+  EXPECT_TRUE(GrowsWithin(9, measure, 1500, 6000));
 }
 
 // The profile is one formula with thousands of waves. Only a part of them was cut into pieces, and the rest was
@@ -386,18 +379,18 @@ TEST(PointSweptSurface, CreasesBelowTheProfileCostLittle) {
     VekCurve* const line = m.factory->CreatePLine(sheet->CreateParam(0, -2), sheet->CreateParam(creases, -1.99), sheet);
     const VekSurface* const wall =
         m.factory->CreateTabulatedCylinder(line, line->GetLimits(), VekMathDirection(VekMathJ), -3, 3);
-    const std::clock_t start = std::clock();
-    const auto op = m.Solve(wall);
-    op->BestSolution = true;
-    op->SetPoint(VekMathPoint(22, -2, 6));
-    op->Run();
-    const std::clock_t time = std::clock() - start;
+    std::unique_ptr<VekPtSur> op;
+    const double time = TimeOf([&] {
+      op = m.Solve(wall);
+      op->BestSolution = true;
+      op->SetPoint(VekMathPoint(22, -2, 6));
+      op->Run();
+    });
     EXPECT_TRUE(op->NextPoint());
     EXPECT_NEAR(op->GetDistance(), 2, 1e-6);
-    return double(time);
+    return time;
   };
-  const double few = std::min({measure(100), measure(100), measure(100)});
-  EXPECT_LT(measure(600), 40 * few);
+  EXPECT_TRUE(GrowsWithin(40, measure, 100, 600));
 }
 
 TEST(PointSweptSurface, IsRecordedAndCompared) {

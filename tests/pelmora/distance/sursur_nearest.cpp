@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <ctime>
 #include <memory>
 #include <vector>
 
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "MakeSine.h"
 #include "Notched.h"
@@ -484,16 +484,13 @@ TEST(SurfaceSurfaceDistance, HillsFaceOnlyTheCeilingAboveThem) {
     };
     const Operator op(VekCreateDistance(model.factory, model.newest, makeSheet(0, 3, 1), makeSheet(9, 0, 0),
                                         VekLocalMinDist, VekSkillUnrun));
-    const std::clock_t start = std::clock();
-    op->Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { op->Run(); });
     int hilltops = 0;
     while (op->NextPoint()) hilltops += std::fabs(op->GetDistance() - (9 - 3 * 2 / 3. - 0.75)) < 1e-6;
     EXPECT_EQ(hilltops, hills);
     return time;
   };
-  const std::clock_t few = measure(100);
-  EXPECT_LT(measure(400), 6 * few);
+  EXPECT_TRUE(GrowsWithin(6, measure, 100, 400));
 }
 
 // The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
@@ -815,9 +812,7 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstSmallBalls) {
       m.factory->CreateRevolutionSurface(line, line->GetMaxLimits(), VekMathAxis(), 0, Vek2PI);
   const VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 2, 20), kX, kY, kZ), 0.1);
   const Operator op(VekCreateDistance(m.factory, m.newest, ball, cone, VekLocalMinDist, VekSkillUnrun));
-  const std::clock_t start = std::clock();
-  op->Run();
-  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+  EXPECT_LT(TimeOf([&] { op->Run(); }), 5);
   int count = 0;
   for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 4 / std::sqrt(5) - 0.1, 1e-6);
   EXPECT_EQ(count, 2);  // above and below the tip

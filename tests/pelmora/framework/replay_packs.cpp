@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 #include <memory>
 
+#include "GrowsWithin.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCurveDeviation.h"
@@ -124,24 +124,20 @@ TEST(ReplayPacks, HalvesOfAFoldAreToldApart) {
 
 // A pipe of many pieces. Ten times as many take hardly more than ten times as long, as most are far from each other.
 TEST(ReplayPacks, HundredsOfCurvesAreCompared) {
-  constexpr double kBetweenBothGrowths = 35;  // 10 and 100
   VekOzmOutput quiet;
-  double seconds[2];
-  for (const int isLarge : {0, 1}) {
+  const auto measure = [&](int count) {
     const Container in(1);
     VekGeometryPack recorded(nullptr, nullptr), current(nullptr, nullptr);
-    const int count = isLarge ? 300 : 30;
     for (int i = 0; i < count; ++i)
       for (VekGeometryPack* const pack : {&recorded, &current})
         pack->AddCurve(in.factory->CreateLine(in.At(10 * i, i % 2 * 5, 0), in.At(10 * i + 10, (i + 1) % 2 * 5, 0)));
-    const std::clock_t start = std::clock();
-    EXPECT_EQ(current.Compare(&recorded, &quiet), kOK);
-    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    const double time = TimeOf([&] { EXPECT_EQ(current.Compare(&recorded, &quiet), kOK); });
     current.AddCurve(in.factory->CreateLine(in.At(0, 0, 0), in.At(0, 5, 0)));
     recorded.AddCurve(in.factory->CreateLine(in.At(0, 0, 0.1), in.At(0, 5, 0.1)));
     EXPECT_EQ(current.Compare(&recorded, &quiet), kError);
-  }
-  EXPECT_LT(seconds[1], kBetweenBothGrowths * seconds[0]);
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(35, measure, 30, 300));  // between 10 and 100
 }
 
 TEST(ReplayPacks, TellOtherCurvesWithTheSamePoints) {

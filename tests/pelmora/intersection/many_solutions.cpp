@@ -3,13 +3,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <functional>
 #include <memory>
 #include <set>
 #include <utility>
 #include <vector>
 
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "MakeSine.h"
 #include "TestModel.h"
@@ -448,23 +448,19 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
     void (*ask)(const TestModel& model, int n);
     int most;
   } questions[] = {
-      {"saws", CrossSaws, 30000},      {"loops", FindLoops, 30000},        {"stretches", ShareStretches, 10000},
+      {"walks", RunAlong, 12000},      {"loops", FindLoops, 30000},        {"stretches", ShareStretches, 10000},
       {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 12000},
-      {"copies", CompareLoops, 24000}, {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
-      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000},
+      {"copies", CompareLoops, 28000}, {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
+      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"saws", CrossSaws, 30000},
       {"returns", RunToAndFro, 2000},  {"combs", LieAsComb, 2000},         {"speeds", ShareAtOtherSpeeds, 40000},
       {"turns", WindThreeTimes, 3000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
-    double seconds[2];
-    for (const int isLarge : {0, 1}) {
+    const auto measure = [ask](int n) {
       const TestModel model;
-      const std::clock_t start = std::clock();
-      ask(model, isLarge ? most : most / 4);
-      seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-    }
-    constexpr double kMostGrowth = 10, kNoise = 1;
-    EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+      return TimeOf([&] { ask(model, n); });
+    };
+    EXPECT_TRUE(GrowsWithin(10, measure, most / 4, most));
   }
 }
 
@@ -528,57 +524,51 @@ TEST(ManySolutions, CopiesOfDrawingsAreSharedAtOnce) {
   for (VekCurve*& drawing : drawings)
     drawing =
         model.factory->CreateNurbsCurve(MakeKnots(3, sides, std::vector<int>(kCorners - 1, 3)), 0, outline, nullptr);
-  const std::clock_t start = std::clock();
   const std::unique_ptr<VekIntersectionCrvCrv> whole(
-      VekCreateIntersection(model.factory, model.newest, drawings[0], drawings[1], VekSkillRunNow));
+      VekCreateIntersection(model.factory, model.newest, drawings[0], drawings[1], VekSkillUnrun));
+  EXPECT_LT(TimeOf([&] { whole->Run(); }), 5);  // 0.2 are enough
   EXPECT_EQ(whole->GetNumberOfCurves(), 1);
-  constexpr int kMostSeconds = 5;  // 0.2 are enough
-  EXPECT_LT(std::clock() - start, kMostSeconds * CLOCKS_PER_SEC);
 }
 
 // A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, four
 // times as many take sixteen times as long.
 TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
-  const TestModel model;
-  const auto makeOutline = [&](int folds) {
-    std::vector<double> knots;
-    std::vector<VekMathPoint> corners;
-    for (int i = 0; i < folds; ++i)
-      for (const auto& [x, z] : {std::pair{0, 0}, {8, 0}, {10, 6}, {18, 6}})
-        corners.emplace_back(20 * i + x, 0, z), knots.push_back(20 * i + x);
-    return model.factory->CreateNurbsCurve(
-        MakeKnots(1, knots), 0, VekMathSetOfPoints(corners.data(), static_cast<int>(corners.size())), nullptr);
-  };
-  double seconds[2];
-  for (const int isLarge : {0, 1}) {
-    const int regionCount = isLarge ? 6000 : 1500, stretchCount = isLarge ? 20000 : 5000;
+  const auto measure = [](int regionCount) {
+    const TestModel model;
+    const auto makeOutline = [&](int folds) {
+      std::vector<double> knots;
+      std::vector<VekMathPoint> corners;
+      for (int i = 0; i < folds; ++i)
+        for (const auto& [x, z] : {std::pair{0, 0}, {8, 0}, {10, 6}, {18, 6}})
+          corners.emplace_back(20 * i + x, 0, z), knots.push_back(20 * i + x);
+      return model.factory->CreateNurbsCurve(
+          MakeKnots(1, knots), 0, VekMathSetOfPoints(corners.data(), static_cast<int>(corners.size())), nullptr);
+    };
+    const int stretchCount = 10 * regionCount / 3;
     VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
     floor->SetLimits(VekSurLimits(-5, -5, 20 * stretchCount + 5, 15, floor->GetParamReference()));
     VekCurve* const outline = makeOutline(regionCount);
     const VekSurface* const roof =
         model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
-
-    const std::clock_t start = std::clock();
-    const std::unique_ptr<VekIntersectionSurSur> regions(
-        VekCreateIntersection(model.factory, model.newest, roof, floor, VekSkillRunNow));
-    EXPECT_EQ(regions->GetNumberOfSurfaces(), regionCount);
-    const std::unique_ptr<VekIntersectionCrvSur> stretches(
-        VekCreateIntersection(model.factory, model.newest, makeOutline(stretchCount), floor, VekSkillRunNow));
-    EXPECT_EQ(stretches->GetNumberOfCurves(), stretchCount);
-    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-  }
-  constexpr double kMostGrowth = 10, kNoise = 1;
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+    return TimeOf([&] {
+      const std::unique_ptr<VekIntersectionSurSur> regions(
+          VekCreateIntersection(model.factory, model.newest, roof, floor, VekSkillRunNow));
+      EXPECT_EQ(regions->GetNumberOfSurfaces(), regionCount);
+      const std::unique_ptr<VekIntersectionCrvSur> stretches(
+          VekCreateIntersection(model.factory, model.newest, makeOutline(stretchCount), floor, VekSkillRunNow));
+      EXPECT_EQ(stretches->GetNumberOfCurves(), stretchCount);
+    });
+  };
+  EXPECT_TRUE(GrowsWithin(10, measure, 1500, 6000));
 }
 
 // A plane over a long corrugated sheet touches each ridge. When each is compared with all others, four times as many
 // take nine times as long.
 TEST(ManySolutions, RidgesBelowAPlaneAreNotComparedWithAllOthers) {
   constexpr int kPatches = 12, kOfRidge = 6;  // along a ridge, and from one to the next
-  double seconds[2];
-  for (const int isLarge : {0, 1}) {
+  const auto measure = [](int ridges) {
     const TestModel model;
-    const int ridges = isLarge ? 800 : 200, n = kOfRidge * ridges;
+    const int n = kOfRidge * ridges;
     std::vector<double> across, along;
     for (int i = 0; i <= n; ++i) across.push_back(10 * i);
     for (int i = 0; i <= kPatches; ++i) along.push_back(30 * i);
@@ -591,14 +581,13 @@ TEST(ManySolutions, RidgesBelowAPlaneAreNotComparedWithAllOthers) {
     VekPlane* const plane = model.factory->CreatePlane(
         VekMathPlane(VekMathPoint(0, 0, 2.5003), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
     plane->SetLimits(VekSurLimits(-100, -100, 10 * n + 100, 1000, plane->GetParamReference()));
-    const std::clock_t start = std::clock();
     const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(model.factory, model.newest, sheet, plane, VekSkillRunNow));
-    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+        VekCreateIntersection(model.factory, model.newest, sheet, plane, VekSkillUnrun));
+    const double time = TimeOf([&] { op->Run(); });
     EXPECT_EQ(op->GetNumberOfCurves(), ridges);
-  }
-  constexpr double kMostGrowth = 6, kNoise = 0.3;
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(6, measure, 200, 800));
 }
 
 // Its profile is one arc, and places at equal distances may all lie on the wall.

@@ -10,6 +10,7 @@
 #include <random>
 
 #include "DenseIntersection.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -208,11 +209,9 @@ TEST(SurfaceItself, ATurnedCuspDoesNotMeetItself) {
   VekCurve* const profile =
       m.factory->CreateNurbsCurve(MakeKnots(3, {0, 60}), 0, VekMathSetOfPoints(poles, 4), nullptr);
   VekSurface* const rim = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 0.1);
-  const std::clock_t start = std::clock();
   VekIntersectionAutoSurImp op(m.factory, m.newest, rim);
-  op.Run();
+  EXPECT_LT(TimeOf([&] { op.Run(); }), 10);
   EXPECT_EQ(op.GetNumberOfCurves(), 0);
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 // A square tube, three metres long and closed at one of its edges. Parameters may run faster on one of its sides.

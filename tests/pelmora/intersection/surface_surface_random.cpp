@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <ctime>
 #include <memory>
 
 #include "DenseIntersection.h"
+#include "GrowsWithin.h"
 #include "RandomSurfaces.h"
 #include "TestModel.h"
 #include "VekMathDirection.h"
@@ -119,10 +119,9 @@ TEST(SurfaceSurface, CurvesAreFoundFromAPlaceOnThem) {
 TEST(SurfaceSurface, SlantingWallsMeetAsSoonAsUprightOnes) {
   const VekMathVector upright[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
                       slanting[] = {{2. / 3, -2. / 3, 1. / 3}, {1. / 3, 2. / 3, 2. / 3}, {-2. / 3, -1. / 3, 2. / 3}};
-  double times[2];
-  for (int k = 0; k < 2; ++k) {
+  const auto measure = [](const auto* directions) {
     const TestModel m;
-    const auto& [x, y, z] = k ? slanting : upright;
+    const VekMathVector x = directions[0], y = directions[1], z = directions[2];
     VekSurface* walls[2];
     for (int i = 0; i < 2; ++i) {
       constexpr int kArcs = 1000;
@@ -136,11 +135,11 @@ TEST(SurfaceSurface, SlantingWallsMeetAsSoonAsUprightOnes) {
       VekCurve* const road = m.factory->CreateSpline(points);
       walls[i] = m.factory->CreateTabulatedCylinder(road, road->GetLimits(), VekMathDirection(z), -20, 20);
     }
-    const std::clock_t start = std::clock();
     const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, walls[0], walls[1], VekSkillRunNow));
-    times[k] = double(std::clock() - start);
+        VekCreateIntersection(m.factory, m.newest, walls[0], walls[1], VekSkillUnrun));
+    const double time = TimeOf([&] { op->Run(); });
     EXPECT_EQ(op->GetNumberOfCurves(), 1);
-  }
-  EXPECT_LT(times[1], 30 * times[0]);
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(30, measure, upright, slanting));
 }

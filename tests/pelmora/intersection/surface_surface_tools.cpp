@@ -2,10 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <ctime>
 #include <vector>
 
 #include "CanalBank.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "Notched.h"
 #include "SplineSurface.h"
@@ -498,9 +498,7 @@ TEST(SurfaceSurfaceTools, PlacesBesideAnAxisAreGivenUpSoon) {
   VekSurParam start;
   start.SetParam(0.1, 0.1, limits[1]);
   double x[] = {1e-6, 3, start.GetParamU(), start.GetParamV()};
-  const std::clock_t begin = std::clock();
-  EXPECT_FALSE(pair.Project(0, x));
-  EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC);
+  EXPECT_LT(TimeOf([&] { EXPECT_FALSE(pair.Project(0, x)); }), 1);
 }
 
 // A wire that stands askew has wide boxes all along, which hold its axis, too.
@@ -511,9 +509,7 @@ TEST(SurfaceSurfaceTools, AWireCrossesItsAxisNowhere) {
       m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), across ^ way, across, way), 0.05, 0, 50, 0, Vek2PI),
       m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10, -50, 50, 0, Vek2PI)};
   const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
-  const std::clock_t begin = std::clock();
-  EXPECT_TRUE(VekSurSurPair(m.factory, m.newest, surfaces, limits).creases.empty());
-  EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC);
+  EXPECT_LT(TimeOf([&] { EXPECT_TRUE(VekSurSurPair(m.factory, m.newest, surfaces, limits).creases.empty()); }), 1);
 }
 
 // Two knots that should be one leave a patch without width. Halved across again and again, it would keep searches busy

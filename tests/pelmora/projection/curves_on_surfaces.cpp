@@ -6,10 +6,10 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
-#include <ctime>
 #include <memory>
 
 #include "DenseSurface.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "Notched.h"
 #include "PartFaces.h"
@@ -685,9 +685,7 @@ TEST(CurvesOnSurfaces, LargeSurfacesWithPoles) {
       model.factory->CreateCircle(3e4, VekMathPlane(VekMathPoint(5e4, 0, 3e4), VekMathVector(0.2, 0.1, 1)));
   VekProjectionCrvSurGen op(model.factory, model.newest, circle, sphere);
   op.SetClosestProjection();
-  const auto start = std::chrono::steady_clock::now();
-  op.Run();
-  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), 3);
+  EXPECT_LT(TimeOf([&] { op.Run(); }), 3);
   EXPECT_GT(op.GetNumberOfCurves(), 0);
 }
 
@@ -1031,11 +1029,9 @@ TEST(CurvesOnSurfaces, CurvesWithHugeLimitsAreProjectedAtOnce) {
                {model.factory->CreateCircle(50, VekMathPlane()), cylinder, 3},
                {model.factory->CreateCircle(15, beside), cone, 3}};
   for (const auto& [curve, surface, images] : cases) {
-    const std::clock_t start = std::clock();
     VekProjectionCrvSurGen op(model.factory, model.newest, surface, surface->GetLimits(), curve,
                               VekCrvLimits(-1e12, 1e12, curve->GetParamReference()), nullptr);
-    op.Run();
-    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << curve->GetType();
+    EXPECT_LT(TimeOf([&] { op.Run(); }), 5) << curve->GetType();
     if (images >= 0) {
       EXPECT_EQ(op.GetNumberOfCurves(), images) << curve->GetType();
     }
@@ -1085,14 +1081,11 @@ TEST(CurvesOnSurfaces, WavesAreQuicklyProjectedOnLongStrips) {
     const VekMathDirection down(0, 0, -1);
     VekCurve* const wave = model.factory->CreateSpline(points);
     VekProjectionCrvSurGen op(model.factory, model.newest, strip, strip->GetLimits(), wave, wave->GetLimits(), &down);
-    const std::clock_t start = std::clock();
-    op.Run();
-    const std::clock_t time = std::clock() - start;
+    const double time = TimeOf([&] { op.Run(); });
     EXPECT_EQ(op.GetNumberOfCurves(), patches / 2);
     return time;
   };
-  const std::clock_t few = measure(1000);
-  EXPECT_LT(measure(2500), 8 * few);
+  EXPECT_TRUE(GrowsWithin(8, measure, 1000, 2500));
 }
 
 // A spline through places on the rim of a surface winds about it, so closely that some images are hardly off the
@@ -1982,9 +1975,7 @@ TEST(CurvesOnSurfaces, CurvesOverThePoleOfALargeBallAreProjectedAtOnce) {
       model.factory->CreateCircle(3e5, VekMathPlane(VekMathPoint(-3e5, 0, 1e4), x, y), -0.5 * VekPI, 0.5 * VekPI);
   const VekMathDirection down(0, 0, -1);
   VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), circle, circle->GetLimits(), &down);
-  const std::clock_t start = std::clock();
-  op.Run();
-  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  EXPECT_LT(TimeOf([&] { op.Run(); }), 2);
   EXPECT_EQ(op.GetNumberOfCurves(), 4);  // above and below, on both sides of the poles
 }
 
@@ -1998,9 +1989,7 @@ TEST(CurvesOnSurfaces, CurvesOverAnAxisAreProjectedAtOnce) {
                                                                  VekMathAxis(VekMathPoint(), y, z, x), 0, 3 * VekPIBY2);
   VekCurve* const ellipse = model.factory->CreateEllipse(50, 10, VekMathPlane(VekMathPoint(), z, x), 0, Vek2PI);
   VekProjectionCrvSurGen op(model.factory, model.newest, ellipse, rim);
-  const std::clock_t start = std::clock();
-  op.Run();
-  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  EXPECT_LT(TimeOf([&] { op.Run(); }), 2);
   EXPECT_EQ(op.GetNumberOfCurves(), 6);
 }
 

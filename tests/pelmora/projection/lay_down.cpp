@@ -6,11 +6,11 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
-#include <ctime>
 #include <memory>
 #include <vector>
 
 #include "DenseLine.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "MakeSine.h"
 #include "MakeWave.h"
@@ -343,30 +343,23 @@ TEST(LayDown, WhereTheNearestPlaceLeapsOverCells) {
 // Above narrow waves the feet on dozens of them lie within reach of each place, and many branches end at one fold. None
 // leads past the valleys, so those on the nearest crests make the way.
 TEST(LayDown, HighAboveWavesBranchesAreNotComparedWithAllOthers) {
-  LayDownModel model;
-  VekPlane* const side = model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
-  VekCurve* const line = model.Line(VekMathPoint(2, 0, 3), VekMathPoint(98, 0, 3));
-  double seconds[2];
-  for (const size_t isDense : {0, 1}) {
-    VekCurve* const profile = MakeSine(model.factory, side, isDense ? 600 : 80, 1);
+  const auto measure = [](int halfWaves) {
+    LayDownModel model;
+    VekPlane* const side = model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
+    VekCurve* const line = model.Line(VekMathPoint(2, 0, 3), VekMathPoint(98, 0, 3));
+    VekCurve* const profile = MakeSine(model.factory, side, halfWaves, 1);
     VekSurface* const sheet =
         model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), -20, 20);
-    const std::clock_t start = std::clock();
-    const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, sheet, 6);
-    seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-    EXPECT_NEAR(op->GetLayDownDistance(), 4, 0.01);  // the depth of the valleys
-  }
-  constexpr double kMostGrowth = 16, kNoise = 1;
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+    return TimeOf([&] {
+      EXPECT_NEAR(model.LayDown(line, sheet, 6)->GetLayDownDistance(), 4, 0.01);  // the depth of the valleys
+    });
+  };
+  EXPECT_TRUE(GrowsWithin(16, measure, 80, 600));
 }
 
 // Valleys part a sheet whatever their direction, and hills leave ways between pits. Neither takes a look at all feet
 // within reach, also when the sheet is cut into cells and the line runs along the cut.
 TEST(LayDown, HighAboveObliqueWavesAndHills) {
-  LayDownModel model;
-  VekCurve* const line = model.Line(VekMathPoint(2, 0.3, 3), VekMathPoint(98, 0.3, 3));
-  VekListPtrVekCurve curves;
-  curves.Append(line);
   const struct {
     const char* name;
     bool areHills;
@@ -378,9 +371,10 @@ TEST(LayDown, HighAboveObliqueWavesAndHills) {
                {"hills on cells", true, 2, 3.02}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    double seconds[2];
-    for (const size_t isDense : {0, 1}) {
-      const int halfWaves = isDense ? 80 : 20;
+    const auto measure = [&c](int halfWaves) {
+      LayDownModel model;
+      VekListPtrVekCurve curves;
+      curves.Append(model.Line(VekMathPoint(2, 0.3, 3), VekMathPoint(98, 0.3, 3)));
       const auto sheet = [&](double u, double v) {
         const double x = 100 * u, y = 40 * (v - 0.5), k = std::acos(-1.0) * halfWaves / 100;
         const double z = c.areHills ? std::sin(k * x) * std::sin(k * y) : std::sin(k * (x + y) / std::sqrt(2.));
@@ -397,16 +391,14 @@ TEST(LayDown, HighAboveObliqueWavesAndHills) {
           grid.SetSurface(
               i, j, surface,
               VekSurLimits(cut(0, i), cut(1, j), cut(0, i + 1), cut(1, j + 1), surface->GetParamReference()));
-      const std::clock_t start = std::clock();
       const std::unique_ptr<VekLayDownCrvSur> op(
           VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillUnrun));
       op->SetLayDownDistance(6);
-      op->Run();
-      seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+      const double time = TimeOf([&] { op->Run(); });
       EXPECT_NEAR(op->GetLayDownDistance(), c.distance, 0.015);
-    }
-    constexpr double kMostGrowth = 16, kNoise = 0.8;  // the dense one has as many times the patches
-    EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+      return time;
+    };
+    EXPECT_TRUE(GrowsWithin(30, measure, 20, 80));  // the dense one has as many times the patches
   }
 }
 

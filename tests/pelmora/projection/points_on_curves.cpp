@@ -3,13 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <ctime>
 #include <memory>
 #include <numbers>
 #include <utility>
 #include <vector>
 
 #include "DenseSearch.h"
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "MakeRing.h"
 #include "RandomCurves.h"
@@ -228,11 +228,10 @@ TEST(PointsOnCurves, StoppedRunsHaveNoResults) {
 
 // A search that compares each foot with all others takes minutes.
 TEST(PointsOnCurves, FeetOnAllTurnsOfALongSpiral) {
-  const TestModel m;
-  double seconds[2];
-  for (const int isLarge : {0, 1}) {
+  const auto measure = [](int turns) {
+    const TestModel m;
     constexpr int kSides = 12;
-    const int turns = isLarge ? 20000 : 5000, points = turns * kSides + 1;
+    const int points = turns * kSides + 1;
     VekMathSetOfPoints corners(points);
     std::vector<double> knots;
     for (int i = 0; i < points; ++i) {
@@ -241,12 +240,11 @@ TEST(PointsOnCurves, FeetOnAllTurnsOfALongSpiral) {
       knots.push_back(i);
     }
     const VekCurve* const spiral = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
-    const std::clock_t start = std::clock();
     const std::unique_ptr<VekProjectionPtCrv> feet(
-        VekCreateProjection(m.factory, m.newest, VekMathPoint(), spiral, spiral->GetLimits(), nullptr, VekSkillRunNow));
+        VekCreateProjection(m.factory, m.newest, VekMathPoint(), spiral, spiral->GetLimits(), nullptr, VekSkillUnrun));
+    const double time = TimeOf([&] { feet->Run(); });
     EXPECT_EQ(feet->GetNumberOfPoints(), points - 1);
-    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-  }
-  constexpr double kMostGrowth = 10, kNoise = 1;  // 16, when each foot is compared with all others
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(10, measure, 5000, 20000));  // 16, when each foot is compared with all others
 }

@@ -3,10 +3,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <memory>
 #include <random>
 
+#include "GrowsWithin.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekLine.h"
@@ -109,11 +109,8 @@ TEST(Profiles, PointsOnCurvesAndBesideThem) {
 
 // Measured points on the sides of a polygon whose lines come in any order: ten times as many take ten times as long.
 TEST(Profiles, ThousandsOfLinesInAnyOrder) {
-  constexpr double kBetweenBothGrowths = 35;  // 10 and 100
-  double seconds[2];
-  for (const int isLarge : {0, 1}) {
+  const auto measure = [](int count) {
     Profiles model;
-    const int count = isLarge ? 3000 : 300;
     const auto getCorner = [count](int i) {
       const double angle = Vek2PI * i / count, radius = 2. * count;
       return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0);
@@ -126,9 +123,9 @@ TEST(Profiles, ThousandsOfLinesInAnyOrder) {
       lines.push_back(model.factory->CreateLine(from, to));
     }
     std::shuffle(lines.begin(), lines.end(), std::mt19937(1));
-    const std::clock_t start = std::clock();
-    EXPECT_EQ(model.Recognize(points, lines)->curves.Size(), 2 * count);  // with one across each corner
-    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-  }
-  EXPECT_LT(seconds[1], kBetweenBothGrowths * seconds[0]);
+    return TimeOf([&] {
+      EXPECT_EQ(model.Recognize(points, lines)->curves.Size(), 2 * count);  // with one across each corner
+    });
+  };
+  EXPECT_TRUE(GrowsWithin(35, measure, 300, 3000));  // between 10 and 100
 }

@@ -3,13 +3,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <map>
 #include <sstream>
 #include <string>
 
+#include "GrowsWithin.h"
 #include "TemporaryFolder.h"
 #include "VekBody.h"
 #include "VekCircle.h"
@@ -199,16 +199,18 @@ TEST(FactoryBodies, TakeThousandsOfEdges) {
     return body->GetDomain(1)->AddEdge(line, line->CreateParam(from), line->CreateParam(to), 1);
   };
   VekBody* fence = nullptr;
-  double seconds[2];
-  for (const bool isOneBody : {false, true}) {
-    const std::clock_t start = std::clock();
-    for (int i = 0; i < kEdges; ++i) {
-      if (i == 0 || !isOneBody) (fence = factory->CreateBody())->AddDomain(1);
-      add(fence, i, i + 1);
-    }
-    seconds[isOneBody] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-  }
-  EXPECT_LT(seconds[1], 2 * seconds[0]);
+  const auto measure = [&](bool isOneBody) {
+    VekBody* body = nullptr;
+    const double time = TimeOf([&] {
+      for (int i = 0; i < kEdges; ++i) {
+        if (i == 0 || !isOneBody) (body = factory->CreateBody())->AddDomain(1);
+        add(body, i, i + 1);
+      }
+    });
+    if (isOneBody) fence = body;
+    return time;
+  };
+  EXPECT_TRUE(GrowsWithin(2, measure, false, true));
   VekCloneManager copies(factory, VekCloneManagerCopy, nullptr);
   copies.Add(fence);
   for (VekBody* const body : {fence, static_cast<VekBody*>(copies.ReadImage(fence))}) {
