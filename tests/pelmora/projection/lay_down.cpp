@@ -398,7 +398,7 @@ TEST(LayDown, HighAboveObliqueWavesAndHills) {
       EXPECT_NEAR(op->GetLayDownDistance(), c.distance, 0.015);
       return time;
     };
-    EXPECT_TRUE(GrowsWithin(30, measure, 20, 80));  // the dense one has as many times the patches
+    EXPECT_TRUE(GrowsWithin(30, measure, 20, 80));  // 16 times as many patches; else 50 and more
   }
 }
 
