@@ -447,8 +447,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(const std::vecto
     const auto isHere = [&](const Place& end) { return heights_.GetLength(x, end) <= heights_.GetNarrow(); };
     const auto isBeside = [&](const Place& foot, bool endsHere) {  // from the end of a contact
       constexpr double kBeside = 300;                              // in resolutions
-      return (heights_.IsOnBorder(x) && (!hasBays_ || heights_.IsOnBorder(foot)) && !endsHere) ||
-             heights_.GetLength(x, foot) <= kBeside * resolution_;
+      return (heights_.IsOnBorder(x) && !endsHere) || heights_.GetLength(x, foot) <= kBeside * resolution_;
     };
     size_t ends = node.ends;
     std::vector<Cut> here;
