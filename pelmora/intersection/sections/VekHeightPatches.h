@@ -117,6 +117,8 @@ class VekHeightPatches {
   int FindPiece(int d, double x) const {
     return std::clamp(static_cast<int>(x), 0, static_cast<int>(pieces_[d].size()) - 1);
   }
+  // That of a place and those around it. `goesOn`: behind slim ones, too, as an edge that was rounded by a hair has.
+  Patch FindNearPieces(int d, double x, bool goesOn) const;
   double GetParam(int d, double x) const;
   Place GetParams(const Place& x) const { return {GetParam(0, x[0]), GetParam(1, x[1])}; }
   Place KeepInside(const Place& params) const;  // a spline may bend past a border by a hair

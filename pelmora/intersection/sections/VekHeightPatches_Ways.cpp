@@ -87,6 +87,18 @@ VekMathPoint VekHeightPatches::EvalPoint(const Place& x) const {
   return surface_.EvalPoint(surface_.CreateParam(uv[0], uv[1]));
 }
 
+VekHeightPatches::Patch VekHeightPatches::FindNearPieces(int d, double x, bool goesOn) const {
+  const double middle = 0.5 * static_cast<double>(pieces_[1 - d].size());
+  const int last = static_cast<int>(pieces_[d].size()) - 1;
+  const auto isSlim = [&](int i) {
+    return i > 0 && i < last && GetLength(OnLine(1 - d, middle, i), OnLine(1 - d, middle, i + 1)) <= GetNarrow();
+  };
+  Patch near{FindPiece(d, x) - 1, FindPiece(d, x) + 1};
+  while (goesOn && isSlim(near[0])) --near[0];
+  while (goesOn && isSlim(near[1])) ++near[1];
+  return near;
+}
+
 bool VekHeightPatches::IsInside(const Place& x) const {
   return x[0] >= 0 && x[1] >= 0 && x[0] <= static_cast<double>(pieces_[0].size()) &&
          x[1] <= static_cast<double>(pieces_[1].size());

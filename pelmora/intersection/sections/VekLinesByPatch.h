@@ -39,14 +39,15 @@ class VekLinesByPatch {
   explicit VekLinesByPatch(const VekHeightPatches& heights) : heights_(heights) {}
   void Add(const std::vector<Place>& line, bool isPit = false);
   void Clear() { lines_.clear(), ranks_.clear(); }
-  // Whether one of the lines through the patch of a place, or through the next ones, has a property.
+  // Whether one of the lines through the patch of a place, or through the next ones, has a property. `isSlim`: those
+  // behind slim patches are next ones, too.
   template <class Holds>
-  bool HasNear(const Place& x, const Holds& holds) const {
+  bool HasNear(const Place& x, const Holds& holds, bool isSlim = false) const {
     std::vector<size_t> near;
-    for (const int i : {-1, 0, 1})
-      for (const int j : {-1, 0, 1})
-        if (const auto here = ranks_.find({heights_.FindPiece(0, x[0]) + i, heights_.FindPiece(1, x[1]) + j});
-            here != ranks_.end())
+    const auto [u, v] = std::array{heights_.FindNearPieces(0, x[0], isSlim), heights_.FindNearPieces(1, x[1], isSlim)};
+    for (int i = u[0]; i <= u[1]; ++i)
+      for (int j = v[0]; j <= v[1]; ++j)
+        if (const auto here = ranks_.find({i, j}); here != ranks_.end())
           near.insert(near.end(), here->second.begin(), here->second.end());
     std::sort(near.begin(), near.end());
     near.erase(std::unique(near.begin(), near.end()), near.end());

@@ -581,10 +581,11 @@ void VekSectionBySigns::CleanTouches() {
   };
   const auto isKnown = [&](const Place& x) {
     Place foot;
-    return lines.HasNear(x, [&](const auto& line) {
+    const auto isBeside = [&](const auto& line) {
       const Foot near = FindFoot(heights_, line, x);
       return near.distance <= heights_.GetNarrow() || keepsNear(x, near.x);
-    }) || (GetWayToGround(x, &foot) < HUGE_VAL && keepsNear(x, foot));
+    };
+    return lines.HasNear(x, isBeside, true) || (GetWayToGround(x, &foot) < HUGE_VAL && keepsNear(x, foot));
   };
   std::vector<Place> borders;  // the other side of a seam, and a pole with any longitude
   VekPlacesInSpace onBorders;

@@ -540,7 +540,8 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   if (chords.empty()) return false;
   const Part& own = parts_[static_cast<size_t>(part)];
   constexpr double kAsMuch = 1.5;  // as what counts as level beside it
-  if (own.depth <= std::max(heights_.GetLeast(), kAsMuch * own.level)) return true;
+  const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
+  if (own.depth <= std::max(isFlat ? heights_.GetLeast() : heights_.GetLevel(), kAsMuch * own.level)) return true;
   Place x = own.deepest, along, across;
   if (!heights_.GetSteps(x, {1, 0}, along, across)) {  // in a tip
     constexpr double kBeside = 0.05;                   // in pieces
@@ -576,7 +577,6 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   if (isSmooth_ && strip.width <= heights_.GetNarrow() && (!strip.isOnBorder || strip.height <= resolution_))
     return true;
   if (strip.around > resolution_) return false;
-  if (heights_.GetCutter().GetKind() == VekCuttingSurface::Flat) return std::ranges::none_of(chords, isBesideCrossing);
-  // What was typed dips unevenly, or by less than a hair.
-  return !heights_.IsExact() && (own.depth <= heights_.GetHair() || !std::ranges::all_of(chords, isDeep));
+  if (isFlat) return std::ranges::none_of(chords, isBesideCrossing);
+  return !heights_.IsExact() && !std::ranges::all_of(chords, isDeep);  // what was typed dips unevenly
 }

@@ -555,6 +555,29 @@ static VekSurface* MakeTurned(const TestModel& m, const std::vector<std::array<d
   return m.factory->CreateRevolutionSurface(curve, curve->GetLimits(), VekMathAxis(), 0, Vek2PI);
 }
 
+// The equator of a ring lies on an edge, which a conversion has rounded by a hair: what sways there is no line.
+TEST(CurvedSections, PassARoundedEdgeOnce) {
+  const TestModel m;
+  VekMathSetOfPoints poles(7);
+  const double corners[][2] = {{28, 60}, {30, 58}, {30, 30}, {5, 30}};
+  for (int i = 0; i < 7; ++i) {
+    const double *const from = corners[i / 2], *const to = corners[(i + 1) / 2];
+    poles[i] = VekMathPoint(0.5 * (from[0] + to[0]), 0, 0.5 * (from[1] + to[1]));
+  }
+  VekNurbsCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 3, 31, 56}, {2, 2}), 0, poles, nullptr);
+  const VekSurface* const head =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurLimits limits = head->GetLimits();
+  VekSurface* const converted =
+      VekMathNurbsBipar(head, &limits, head->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  const VekMathAxis axis(VekMathPoint(0, 0, 30), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                         VekMathVector(0, 0, 1));
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+      m.factory, m.newest, converted, m.factory->CreateTorus(axis, 28, 0, Vek2PI, 2, -VekPI, VekPI), VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);
+}
+
 // A pipe lies in a groove and touches its outer edge, which leaves it as slowly as x^4 / (8 R^2 r).
 TEST(CurvedSections, TouchTheEdgeOfAGrooveInOneLine) {
   const TestModel m;
