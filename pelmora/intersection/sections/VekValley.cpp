@@ -257,10 +257,12 @@ VekValley::End VekValley::GoOn(Place x, Place way, const Place& end, std::vector
       return IsInside(there) ? MoveAcross(there, across, 0.25 * s) : there;
     };
     next = go(step);
-    const bool leaves = !IsInside(next);
+    bool leaves = !IsInside(next);
     if (leaves || !IsInside(heights_.GoOn(next, along, resolution_))) {
       const double last = VekBisect<40>(0, step, [&](double s) { return IsInside(move(s)); }).inside;
-      if (!MeetSide(x, along, move(last), next) && leaves) {
+      if (MeetSide(x, along, move(last), next)) {
+        leaves = true;
+      } else if (leaves) {
         next = go(last);  // there it sees one side of the floor only, or that this has passed a seam before
         if (!IsInside(next)) next = go(VekBisect<20>(0, last, [&](double s) { return IsInside(go(s)); }).inside);
         if (const Place ahead = move(last); GetHeight(ahead) < GetHeight(next)) next = ahead;

@@ -378,6 +378,20 @@ TEST(CurvedSections, TouchTheFloorOfATrayUpToItsWall) {
   EXPECT_EQ(CountContacts(*op, tray, 2 * std::sqrt(kWall * kWall - kAside * kAside)), 1);
 }
 
+// A ring rests on a step: its circle ends at the edges of that, and no scrap runs along them.
+TEST(CurvedSections, TouchAStepUpToItsEdges) {
+  const TestModel m;
+  VekSurface* const step =
+      MakeBent(m, {{14, 0, 0}, {14, 0, 4}, {20, 0, 4}, {20, 0, 0}}, VekMathVector(0, 1, 0), -40, 40);
+  const VekMathAxis axis({0, 0, 6}, {-1, 0, 0}, {0, -1, 0}, {0, 0, 1});
+  for (int radius = 15; radius < 40; ++radius) {
+    SCOPED_TRACE(radius);
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, step, m.factory->CreateTorus(axis, radius, 0, Vek2PI, 2, -VekPI, VekPI), VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), radius < 20 ? 1 : 2);
+  }
+}
+
 // A ring lies along an arc that goes on smoothly as another one, which leaves it slowly. Half way it crosses the sheet.
 TEST(CurvedSections, TouchAWaveUpToItsTurn) {
   const TestModel m;
