@@ -241,7 +241,8 @@ void VekSectionBySigns::FindKinks(int fixed) {
     // Exact patches meet smoothly but on creases: elsewhere their own floors are known better.
     const bool isSmooth = heights_.IsExact() && !std::ranges::binary_search(creases_[f], line);
     Cell cell{nearest, nearest, isSmooth ? noise_ : std::abs(rises[0] + rises[1]) / (kBeside * kBeside)};
-    cell.high[f] += kBeside;
+    // On the flatter side, there may be a floor that only touches the line.
+    (line > 0 && std::abs(rises[0]) < std::abs(rises[1]) ? cell.low[f] -= kBeside : cell.high[f] += kBeside);
     valleys_.push_back(cell);
   }
 }

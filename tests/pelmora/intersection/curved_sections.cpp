@@ -388,7 +388,7 @@ TEST(CurvedSections, TouchAStepUpToItsEdges) {
     SCOPED_TRACE(radius);
     const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
         m.factory, m.newest, step, m.factory->CreateTorus(axis, radius, 0, Vek2PI, 2, -VekPI, VekPI), VekSkillRunNow));
-    EXPECT_EQ(op->GetNumberOfCurves(), radius < 20 ? 1 : 2);
+    EXPECT_EQ(op->GetNumberOfCurves(), radius <= 20 ? 1 : 2);
   }
 }
 
