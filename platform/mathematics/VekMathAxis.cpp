@@ -14,7 +14,7 @@ void VekMathFrameOf(const VekMathVector& normal, VekMathVector& first, VekMathVe
 VekMathAxis::VekMathAxis(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second,
                          const VekMathVector& third)
     : VekMathAxis() {
-  if (Set(origin, first, second, third) != 0) origin_ = origin;
+  if (Set(origin, first, second, third) != 0) origin_ = origin + (first + second + third) * 0;  // no number stays none
 }
 
 int VekMathAxis::Set(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second,

@@ -7,7 +7,7 @@
 class PELMORA_EXPORT VekMathAxis : public VekPooled {
  public:
   constexpr VekMathAxis() : first_(1, 0, 0), second_(0, 1, 0), third_(0, 0, 1) {}
-  // As Set; refused directions leave the absolute ones at the origin given.
+  // As Set; refused directions leave the absolute ones at the origin given. If they are not finite, neither is it.
   VekMathAxis(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second,
               const VekMathVector& third);
 

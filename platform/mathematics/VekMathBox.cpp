@@ -10,7 +10,7 @@
 VekMathBox::VekMathBox(const VekMathPoint& a, const VekMathPoint& b) : empty_(0) {
   for (int i = 0; i < 3; ++i) {
     low_[i] = std::min(a[i], b[i]);
-    high_[i] = std::max(a[i], b[i]);
+    high_[i] = std::max(b[i], a[i]);  // in this order, one of both keeps what is no number
   }
 }
 

@@ -16,9 +16,9 @@ VekMathPlane::VekMathPlane(const VekMathPoint& origin, const VekMathVector& norm
   VekMathFrameOf(normal_, first_, second_);
 }
 
-VekMathPlane::VekMathPlane(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second)
-    : origin_(origin) {
+VekMathPlane::VekMathPlane(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second) {
   if (Set(origin, first, second) == 0) return;
+  origin_ = origin + (first + second) * 0;  // no number stays none
   first_ = first.Norm() > 0 ? first : second;
   first_.Normalize();
   VekMathFrameOf(first_, second_, normal_);

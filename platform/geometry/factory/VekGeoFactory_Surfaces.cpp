@@ -21,12 +21,7 @@
 
 using namespace VekCreation;
 
-VekPlane* VekGeoFactory::CreatePlane(const VekMathPlane& plane) {
-  RequireFinite(plane.GetOrigin());
-  const VekMathVector normal = plane.GetNormal();
-  RequireFinite({normal[0], normal[1], normal[2]});
-  return VekMakeGeometry<VekPlane>(this, plane);
-}
+VekPlane* VekGeoFactory::CreatePlane(const VekMathPlane& plane) { return VekMakeGeometry<VekPlane>(this, plane); }
 VekPlane* VekGeoFactory::CreatePlane(const VekMathPoint& origin, const VekMathPoint& p1, const VekMathPoint& p2) {
   RequireFinite(origin), RequireFinite(p1), RequireFinite(p2);
   const VekMathVector u = p1 - origin, v = p2 - origin;

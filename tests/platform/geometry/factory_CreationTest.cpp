@@ -222,6 +222,17 @@ TEST(FactoryCreation, RefusesInconsistentDataAndStaysAsItWas) {
       {"a negative weight", [&] { factory->CreateNurbsCurve(quadratic, 1, poles, negative); }},
       {"a pole that is no number", [&] { factory->CreateNurbsCurve(quadratic, 1, wrongPole, fine); }},
       {"a point that is no number", [&] { factory->CreateCartesianPoint(0, kNaN, 0); }},
+      {"a plane along no number",
+       [&] { factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(kNaN, 0, 0), VekMathVector(0, 1, 0))); }},
+      {"a circle in such a plane",
+       [&] {
+         factory->CreateCircle(2, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, HUGE_VAL, 0)));
+       }},
+      {"a ball about no axis",
+       [&] {
+         factory->CreateSphere(
+             {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, kNaN)}, 2);
+       }},
       {"an endless radius", [&] { factory->CreateCircle(std::numeric_limits<double>::infinity(), xy, 0, 1); }},
       {"parameters that decrease", [&] { factory->CreateSpline(params, rows, rows, rows, 0, 1, 2); }},
       {"sets of different counts", [&] { factory->CreateSpline(params, rows, shorter, rows, 0, 1, 2); }},
