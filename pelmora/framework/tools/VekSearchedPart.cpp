@@ -45,9 +45,12 @@ double FindWayOut(double from, double to, const IsInside& isInside) {
   return inside;
 }
 
-}  // namespace
-
-namespace {
+// Keeps one turn of several, from the first place on if possible.
+bool CutToOneTurn(double period, double first, double& low, double& high) {
+  if (!(period > 0 && high - low > period * (1 + 1e-9))) return false;
+  low = std::clamp(first, low, high - period), high = low + period;
+  return true;
+}
 
 // Only what is so much longer than the part that faces something is cut. The margin: of the box; resolutions.
 constexpr double kMuchLonger = 1.5, kMargin = 0.1, kLeast = 100;
@@ -95,12 +98,11 @@ VekCrvLimits VekGetForwards(const VekCurve& curve, const VekCrvLimits& limits) {
 }
 
 VekCrvLimits VekGetOneTurn(const VekCurve& curve, const VekCrvLimits& limits) {
-  const double period = GetPeriod(curve);
   double low, high;
   limits.GetExtremities(low, high);
-  if (!(period > 0 && high - low > period * (1 + 1e-9))) return limits;
-  const double start = std::clamp(curve.GetMaxLimits().GetLowParam(), low, high - period);
-  return VekCrvLimits(start, start + period, curve.GetParamReference());
+  return CutToOneTurn(GetPeriod(curve), curve.GetMaxLimits().GetLowParam(), low, high)
+             ? VekCrvLimits(low, high, curve.GetParamReference())
+             : limits;
 }
 
 VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& given) {
@@ -130,12 +132,14 @@ VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& given
 
 VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& limits) {
   constexpr double kMuchWider = 10;
+  const double periods[2] = {surface.GetPeriodU(), surface.GetPeriodV()};
   double low[2], high[2], first[2], last[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   surface.GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
   bool isCut = false;
   for (int k = 0; k < 2; ++k) {
     if (!std::isfinite(high[k] - low[k])) return limits;
+    isCut = CutToOneTurn(periods[k], first[k], low[k], high[k]) || isCut;
     if (!(high[k] - low[k] > kMuchWider * (last[k] - first[k])) || high[k] <= first[k] || low[k] >= last[k]) continue;
     low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
   }

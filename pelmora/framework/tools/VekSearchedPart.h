@@ -20,7 +20,7 @@ VekCrvLimits VekGetOneTurn(const VekCurve& curve, const VekCrvLimits& limits);
 // definition is anywhere.
 VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limits);
 
-// Takes the maximal limits in place of some that are several times as wide.
+// Takes one turn in place of several, and the maximal limits in place of others that are several times as wide.
 VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& limits);
 
 // For results: no surface can be made that reaches beyond the model. Where a surface goes on endlessly, its limits are

@@ -24,6 +24,7 @@
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -72,9 +73,10 @@ struct Answer {
   double length = 0;  // of all curves and borders
 };
 
-Answer Ask(const TestModel& m, VekSurface* first, VekSurface* second) {
+Answer Ask(const TestModel& m, VekSurface* first, VekSurface* second, VekSurLimits* onFirst = nullptr) {
   const std::unique_ptr<VekIntersectionSurSur> op(
-      VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+      VekCreateIntersection(m.factory, m.newest, first, second, VekSkillUnrun));
+  op->SetLimits(onFirst, nullptr), op->Run();
   Answer answer{op->GetNumberOfPoints(), op->GetNumberOfCurves(), op->GetNumberOfSurfaces()};
   const auto add = [&](const VekEdgeCurve* edge) {
     ASSERT_NE(edge, nullptr);
@@ -331,5 +333,17 @@ TEST(PlaneLimits, AreTouchedAtTheirCornersByBorders) {
       EXPECT_EQ(answer.points, points);
       EXPECT_EQ(answer.curves, 0);
     }
+  }
+}
+
+TEST(PlaneLimits, OfSeveralTurnsNameEachPlaceOnce) {
+  const TestModel m(1);
+  constexpr double kRadius = 30;
+  VekSphere* const ball = m.factory->CreateSphere(VekMathAxis(), kRadius);
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 2, 3)));
+  for (const double turns : {1.5, 3., 1e300}) {
+    const double top = kRadius * VekPIBY2;
+    VekSurLimits limits(-turns * kRadius * Vek2PI, -top, 0, top, ball->GetParamReference());
+    EXPECT_NEAR(Ask(m, ball, plane, &limits).length, kRadius * Vek2PI, 1e-3) << turns;
   }
 }
