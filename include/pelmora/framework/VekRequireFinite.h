@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekCrvLimits.h"
+#include "VekMathBox.h"
 #include "VekMathPoint.h"
 #include "VekString.h"
 #include "VekSurLimits.h"
@@ -20,6 +21,7 @@ inline bool VekIsFinite(const VekCrvParam& param) { return std::isfinite(param.G
 inline bool VekIsFinite(const VekSurParam& param) {
   return std::isfinite(param.GetParamU()) && std::isfinite(param.GetParamV());
 }
+inline bool VekIsFinite(const VekMathBox& box) { return box.IsContaining(box); }  // but a box may end at infinity
 template <class Limits>
 requires requires(const Limits& limits) { limits.GetLow(), limits.IsEmpty(); }
 bool VekIsFinite(const Limits& limits) {

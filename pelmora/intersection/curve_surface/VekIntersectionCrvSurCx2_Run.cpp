@@ -64,6 +64,7 @@ void VekIntersectionCrvSurCx2::Intersect() {
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_, tolerance_);
   if (endless_) surLimits_ = *endless_;  // the surface may have grown since the last run
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
+  VekRequireFinite(*this, "VekMathBox", searchBox_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return;
   double low[2], high[2];
   surLimits_.GetExtremities(low[0], low[1], high[0], high[1]);

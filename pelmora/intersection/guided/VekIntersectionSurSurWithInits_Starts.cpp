@@ -11,6 +11,7 @@
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
 namespace {
@@ -190,6 +191,7 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   std::vector<size_t> ranks;  // of the starts there
   for (int i = 0; i < inits_->GetNumberOfInits(); ++i) {
     const auto rank = static_cast<size_t>(i);
+    VekRequireFinite(*this, "VekSurParam", inits_->params[0].Get(i), inits_->params[1].Get(i));
     VekSurSurInits::Start start{
         {}, inits_->signs.empty() ? VekIntersectionSignUnset : inits_->signs[rank], false, false};
     for (int side = 0; side < 2; ++side)

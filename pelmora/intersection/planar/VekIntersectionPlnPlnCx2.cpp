@@ -10,6 +10,7 @@
 #include "VekSurSurState.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionPlnPlnCx2::VekIntersectionPlnPlnCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekSurface* first, VekSurface* second)
@@ -31,6 +32,7 @@ void VekIntersectionPlnPlnCx2::SetStartingPoints(const VekSetOfSurParams& onFirs
                   "VekIntersectionPlnPln");
   starts_.clear();
   for (int i = 0; i < n; ++i) {
+    VekRequireFinite(*this, "VekSurParam", onFirst.Get(i), onSecond.Get(i));
     Start start{{}, signs ? signs[i] : VekIntersectionSignUnknown};
     onFirst.Get(i).GetParams(start.place[0], start.place[1]);
     onSecond.Get(i).GetParams(start.place[2], start.place[3]);

@@ -3,11 +3,14 @@
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekCanonicalSurface.h"
 #include "VekCone.h"
+#include "VekCuttingSurface.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
+#include "VekNoiseOfCoordinates.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmVersionLevels.h"
@@ -165,6 +168,7 @@ static bool AreOwnLimits(const VekSurLimits& limits, const VekSurface* surface) 
 uchar VekIntersectionSurSurGen::CheckInputs() {
   const bool checksOwner = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CheckInputs") >=
                            VekOzmVersionLevel_IntersectionSurSurGen_CheckInputs2;
+  VekRequireFinite(*this, "VekMathBox", state_->searchBox);
   for (int i = 0; i < 2; ++i) {
     const VekSurLimits& limits = state_->limits[i];
     if (!state_->surfaces[i] || limits.GetState()) return 0;
@@ -217,6 +221,11 @@ int VekIntersectionSurSurGen::IsIntersecting() {
   for (int i = 0; i < 2; ++i) state_->surfaces[i]->GetRoughBox(state_->limits[i], boxes[i]);
   const double resolution = GetFactory()->GetResolution();
   if (!boxes[0].IsIntersecting(boxes[1], resolution)) return 0;
+  // All places of a free form carry the rounding of its farthest ones; those of a long pipe don't.
+  for (int i = 0; i < 2; ++i)
+    if (!(kVekNoiseOfCoordinates * std::sqrt(boxes[i].SquareDistanceToFarthest({})) <= resolution) &&
+        !VekCuttingSurface::Make(*state_->surfaces[i]))
+      VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, "VekSurface", GetOperatorId()->ConvertToChar());
   return state_->searchBox.IsEmpty() || (boxes[0].IsIntersecting(state_->searchBox, resolution) &&
                                          boxes[1].IsIntersecting(state_->searchBox, resolution));
 }

@@ -38,6 +38,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSetOfSurParams.h"
 #include "VekSimCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
@@ -232,6 +233,23 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
          const auto op = Own(VekCreateIntersection(m.f, c, m.tube, m.sheet, VekSkillUnrun));
          VekSurLimits limits(0, 0, 5, x, m.tube->GetParamReference());
          op->SetLimits(&limits, nullptr), op->Run();
+       }},
+      {"starting points",
+       [&](double x) {
+         VekSetOfSurParams starts[2];
+         for (const int i : {0, 1}) starts[i].Add((i == 0 ? m.tube : m.sheet)->CreateParam(5, i * x));
+         const auto op = Own(VekCreateIntersection(m.f, c, m.tube, m.sheet, VekSkillUnrun));
+         op->SetStartingPoints(starts[0], starts[1], nullptr, nullptr, 0), op->Run();
+       }},
+      {"search box",
+       [&](double x) {
+         const auto op = Own(VekCreateIntersection(m.f, c, m.tube, m.sheet, VekSkillUnrun));
+         op->SearchInBox(VekMathBox(VekMathPoint(), VekMathPoint(9, x - x, 9))), op->Run();
+       }},
+      {"search box of a curve",
+       [&](double x) {
+         const auto op = Own(VekCreateIntersection(m.f, c, m.line, m.sheet, VekSkillUnrun));
+         op->SetSearchBox(VekMathBox(VekMathPoint(9, x - x, 9), VekMathPoint())), op->Run();
        }},
       {"inclusion in a curve",
        [&](double x) { Own(VekCreateInclusion(m.f, c, VekMathPoint(1, x, 2), m.circle, 1e-3, VekSkillRunNow)); }},
@@ -826,8 +844,11 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
   VekMathGridOfPoints poles(5, 5);
   for (int i = 0; i < 25; ++i) poles(i / 5, i % 5) = VekMathPoint(i / 5 * 10, 0, 0);
   VekSurface* const thread = m.f->CreateNurbsSurface(Model::Knots(3, 2), Model::Knots(3, 2), 0, poles, nullptr);
+  poles(4, 4) = VekMathPoint(0, 1e13, 1e13);
+  VekSurface* const outside = m.f->CreateNurbsSurface(Model::Knots(3, 2), Model::Knots(3, 2), 0, poles, nullptr);
   const std::function<void()> calls[] = {
       [&] { Own(VekCreateIntersection(m.f, c, thread, m.sheet, VekSkillRunNow)); },
+      [&] { Own(VekCreateIntersection(m.f, c, outside, plane, VekSkillRunNow)); },
       [&] { Own(VekCreateOffsetPCurve(m.f, c, line, far, m.tube, VekSkillUnrun))->Run(); },
       [&] { Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 0, 1e9))->Run(); },
       [&] { Own(CreateProfileRecognizer(m.f, c, &points))->Run(); },
