@@ -350,8 +350,10 @@ bool VekHeightPatches::ReachesPlane(int i, int j) const {
   const double* const b = Get(i, j);
   bool isAbove = true, isBelow = true;
   for (size_t k = 0; k < GetSize() && (isAbove || isBelow); ++k) {
-    const double near = resolution_ * GetWeight(i, j, k);  // behind the tip of a cone it is none
-    isAbove = isAbove && near > 0 && b[k] > near, isBelow = isBelow && near > 0 && b[k] < -near;
+    constexpr double kRounding = 1e-12;
+    const double weight = GetWeight(i, j, k), near = resolution_ * weight;
+    const bool isKnown = weight > kRounding;  // in the tip of a cone, and behind it, there is none
+    isAbove = isAbove && isKnown && b[k] > near, isBelow = isBelow && isKnown && b[k] < -near;
   }
   return !isAbove && !isBelow;
 }
