@@ -79,6 +79,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
       lines_.push_back({Crossing, chain.isClosed, chain.places});
     else
       lines_.push_back({Touch, false, {GetMiddle(chain.places)}});
+  if (heights_.GetCutter().GetKind() != VekCuttingSurface::Flat) GoOnAlongBorders();
   CleanTouches();
   FollowGround();
 }

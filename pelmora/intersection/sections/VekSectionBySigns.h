@@ -74,6 +74,7 @@ class VekSectionBySigns {
   // --- Ground in the plane, and borders
   void FollowGround();
   bool AddSlit(const std::vector<Place>& places);
+  void GoOnAlongBorders();
   void AddStretch(const Stretch& stretch);
   void FindTouchesOnBorder(int fixed, int line, bool cutsLines);
   bool IsOnStretch(const Place& x) const;  // of a border that lies in the plane

@@ -198,6 +198,27 @@ void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line, bool cutsLines)
   }
 }
 
+// A border may keep within the resolution without lying on the cutter. A line that comes to its end goes on along it.
+void VekSectionBySigns::GoOnAlongBorders() {
+  const double most = std::max(heights_.GetHair(), heights_.GetTyped());
+  for (Line& border : lines_) {
+    if (border.kind != Border) continue;
+    for (int end = 0; end < 2; ++end) {
+      std::ranges::reverse(border.places);
+      const Place x = border.places.back();
+      const auto endsHere = [&](const Line& line) {
+        return &line != &border && line.places.size() > 1 && (line.places.front() == x || line.places.back() == x);
+      };
+      const auto next = std::ranges::find_if(lines_, endsHere);
+      if (std::abs(Eval(x)) <= most || std::ranges::count_if(lines_, endsHere) != 1 || next->kind != Crossing) continue;
+      if (next->places.back() == x) std::ranges::reverse(next->places);
+      border.places.insert(border.places.end(), next->places.begin() + 1, next->places.end());
+      border.kind = Crossing, next->places.clear();
+    }
+  }
+  std::erase_if(lines_, [](const Line& line) { return line.places.empty(); });
+}
+
 void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
   Place from = stretch.GetPlace(stretch.low), to = stretch.GetPlace(stretch.high);

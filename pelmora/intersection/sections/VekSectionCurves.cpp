@@ -33,13 +33,6 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
       heights_(section.GetHeights()),
       creases_{&section.GetCreases(0), &section.GetCreases(1)},
       limits_(*pair, cutter, heights_) {
-  const double most = std::max(heights_.GetHair(), heights_.GetTyped());
-  isLost_ = heights_.GetCutter().GetKind() != VekCuttingSurface::Flat &&
-            std::ranges::any_of(section.GetLines(), [&](const VekSectionBySigns::Line& line) {
-              return line.kind == VekSectionBySigns::Crossing && std::ranges::any_of(line.places, [&](const Place& x) {
-                       return std::abs(heights_.Eval(x)) > most;
-                     });
-            });
   for (int k = 0; k < 4 && !section.GetLines().empty(); ++k) {
     const auto& pieces = heights_.GetPieces(k / 2);
     if (pair->IsPole(onSurface_ + k / 2, k % 2 == 0 ? pieces.front().low : pieces.back().high))

@@ -29,8 +29,7 @@ class VekSectionCurves {
   std::array<double, 4> GetUnknowns(const Place& at) const { return GetUnknownsAlong({at})[0]; }
   // Single places that the limits or a pole have left of crossings and contacts are added to `touches`.
   Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
-  // Whether arcs leave one of these lines, or it leaves a curved cutter where a border of the surface lies partly on
-  // that; then a march follows it better.
+  // Whether arcs leave one of these lines; then a march follows it better.
   bool IsLost() const { return isLost_; }
 
   // A straight one on the surface. `beside`: on which side of a seam of the cutter it runs, if on one.
