@@ -10,6 +10,7 @@
 #include "VekMathFunctionXY.h"
 #include "VekPatchBlock.h"
 #include "VekPublished.h"
+#include "VekSteadyTangents.h"
 #include "VekSurLimits.h"
 
 // The data that a surface computes on demand from its definition: functions and boxes, each only once. A cache belongs
@@ -52,5 +53,6 @@ class VekSurfaceCache {
   };
   VekPublished<LimitedBox> limitedBoxes[4];
   VekPublished<Implicit> implicit;
+  VekPublished<std::shared_ptr<const VekSteadyTangents>> steady;  // null where none are needed
   VekPublished<VekPatchBlock> all;
 };

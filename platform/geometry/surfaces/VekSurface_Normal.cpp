@@ -6,8 +6,8 @@
 
 #include "VekMathVector.h"
 #include "VekProcOffsetSurface.h"
-#include "VekSteadyTangents.h"
 #include "VekSurface.h"
+#include "VekSurfaceCache.h"
 #include "VekSurfaceJet.h"
 
 namespace {
@@ -193,8 +193,12 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
         found = StoreLimit<M>(widest.DerivU().Cross(widest.DerivV()), half, inside, nothing, 1, jet);
       }
     // Where many control points are one, all these derivatives vanish.
-    if (!found)
-      if (const auto steady = VekSteadyTangents::Create(*this)) found = steady->EvalNormal(*this, i, j, u, v, N, jet);
+    if (!found) {
+      const auto& steady = GetCache().steady.Get([this] {
+        return std::make_unique<std::shared_ptr<const VekSteadyTangents>>(VekSteadyTangents::Create(*this));
+      });
+      if (steady) found = steady->EvalNormal(*this, i, j, u, v, N, jet);
+    }
     if (!found) found = StoreDirection<M>(widerCross, inside, jet);
   });
   return found;
