@@ -159,7 +159,8 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   std::vector<VekMathPoint> points = {heights_.EvalPoint(places[0])};
   for (size_t i = 1; i < places.size(); ++i) {
     points.push_back(heights_.EvalPoint(places[i]));
-    ways.push_back(ways.back() + points[i - 1].DistanceTo(points[i]));
+    ways.push_back(ways.back() + MeasureStep(points[i - 1].DistanceTo(points[i]), heights_.GetParams(places[i - 1]),
+                                             heights_.GetParams(places[i])));
   }
   constexpr double kLeast = 0.02, kNear = 100;  // of the length; in resolutions
   const double least = std::min(kLeast * ways.back(), kNear * pair_->resolution);

@@ -39,7 +39,7 @@ class VekSectionCurves {
   bool IsAlike(const Place& at) const;
 
  private:
-  struct Spline {  // of the surface's parameters, by the way in space
+  struct Spline {  // of the surface's parameters, by the way (MeasureStep)
     double start = 0;
     std::vector<double> t;  // from there on
     std::vector<Place> x, bends, onCutter;
@@ -60,6 +60,7 @@ class VekSectionCurves {
   bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1, bool mayTurnBack = false) const;  // in resolutions
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;
+  double MeasureStep(double length, const Place& from, const Place& to) const;  // between places with these parameters
   Spline Fit(const std::vector<Place>& places, bool isContact, const Place& onCutter) const;
 
   std::vector<Place> Refine(const std::vector<Place>& places) const;

@@ -72,6 +72,14 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   return node;
 }
 
+// Where control points lie in one place, the surface stands still, and a line may run on in the parameters alone: by
+// its length in space it would leap there.
+double VekSectionCurves::MeasureStep(double length, const Place& from, const Place& to) const {
+  constexpr double kSlow = 0.5;  // of the speed that the surface has on the whole
+  const double* const speed = pair_->speed + onSurface_;
+  return std::max(length, kSlow * std::hypot((to[0] - from[0]) * speed[0], (to[1] - from[1]) * speed[1]));
+}
+
 // A spline that keeps to the plane, or along a contact.
 VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places, bool isContact,
                                                const Place& onCutter) const {
@@ -83,9 +91,10 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
     VekMathPoint last = heights_.EvalPoint(stops[0]);
     for (size_t i = 1; i < stops.size();) {
       const VekMathPoint at = heights_.EvalPoint(stops[i]);
-      const double next = spline.t.back() + last.DistanceTo(at);
+      const Place x = heights_.GetParams(stops[i]);
+      const double next = spline.t.back() + MeasureStep(last.DistanceTo(at), spline.x.back(), x);
       if (next > spline.t.back())
-        spline.t.push_back(next), spline.x.push_back(heights_.GetParams(stops[i])), last = at, ++i;
+        spline.t.push_back(next), spline.x.push_back(x), last = at, ++i;
       else
         stops.erase(stops.begin() + static_cast<long>(i));
     }
