@@ -373,7 +373,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
       }
       edges.push_back(static_cast<int>(i)), behindTip = -1;
     }
-    if (behindTip == static_cast<int>(i)) edges.push_back(behindTip);
+    isDoubtful |= behindTip == static_cast<int>(i);
     std::copy_n(way, 4, last);
     track->AddPointWithVector(x, way);
   }
