@@ -70,7 +70,7 @@ class Finder {
     std::vector<double> sides = VekFindFormulaBreaks(surface_, 1 - d_, others.GetMin(), others.GetMax());
     sides.push_back(others.GetMax());
     for (double from = others.GetMin(); const double to : sides) {
-      for (const double share : {0.07, 0.31, 0.53, 0.89}) {
+      for (const double share : {0.07, 0.89}) {  // it is widest at one of the ends
         const double other = (std::lerp(from, to, share) - others.GetMin()) / others.Length();
         const VekMathPoint before = Eval(surface_, std::nextafter(line, low_), other);
         if (before.DistanceTo(Eval(surface_, line, other)) > pair_.resolution) return true;

@@ -138,6 +138,16 @@ std::vector<Pair> Divide(const Pair& pair, int cutter) {
   if (parts[0].empty() && parts[1].empty()) return {pair};
   for (const int side : {0, 1})
     if (parts[side].empty()) parts[side] = {pair->limits[side]};
+  const VekCuttingSurface shape = *VekCuttingSurface::Make(*pair->surface[cutter]);
+  if (shape.GetKind() == VekCuttingSurface::Flat)  // a sheet that is torn along each patch has thousands of parts
+    std::erase_if(parts[1 - cutter], [&](const VekSurLimits& part) {
+      VekMathBox box;
+      pair->surface[1 - cutter]->GetRoughBox(part, box);
+      VekMathPoint corner;
+      box.GetLow(corner);
+      const VekMathPoint middle = box.GetBoxCenter();
+      return std::abs(shape.GetDistance(middle)) > middle.DistanceTo(corner) + pair->resolution;
+    });
   std::vector<Pair> pairs;
   for (const VekSurLimits& first : parts[0])
     for (const VekSurLimits& second : parts[1]) {
