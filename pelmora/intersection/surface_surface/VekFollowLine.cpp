@@ -28,6 +28,8 @@ class Line {
   bool MakeNode(double value, const double* near, VekCurveNode& node) const;
   // Goes on to an end, or until the surfaces part.
   void Extend(double end, Nodes& nodes) const;
+  // With two stops where the speed leaps: an arc as short as nothing leads from one speed to the other.
+  void StopAtLeaps(const double* place);
 
   std::vector<double> stops;  // knots: where an arc leads over one, many are needed around it
 
@@ -71,6 +73,22 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
   std::fill_n(node.first, 4, 0.), std::fill_n(node.second, 4, 0.);
   node.first[along_] = 1;
   return VekDeriveOnOther(pair_, side_, node);
+}
+
+void Line::StopAtLeaps(const double* place) {
+  constexpr double kSame = 1e-6;  // of the speed. Arcs of one circle have the same, also where they are patches
+  const double gap = pair_.exact / pair_.speed[along_];
+  const auto getSpeed = [&](double value) {
+    double x[2] = {place[2 * side_], place[2 * side_ + 1]};
+    x[along_ % 2] = value;
+    VekMathVector u, v;
+    pair_.surface[side_]->EvalFirstDeriv(pair_.surface[side_]->CreateParam(x[0], x[1]), u, v);
+    return along_ % 2 ? v : u;
+  };
+  for (size_t i = 0, count = stops.size(); i < count; ++i) {
+    const VekMathVector before = getSpeed(stops[i] - gap), behind = getSpeed(stops[i]);
+    if ((behind - before).Norm() > kSame * behind.Norm()) stops.push_back(stops[i] - gap);
+  }
 }
 
 void Line::ExtendOverSurface(double end, Nodes& nodes) const {
@@ -127,9 +145,7 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
   const bool isSmooth = part && pair->surface[k / 2]->GetContinuityAcrossPatches() > 0;
   Line line(*pair, k, part ? *part : pair->domain, apart, isSmooth ? kWithoutGaps : kToFindGaps);
   if (part) line.stops = VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax());
-  // Where its speed leaps, an arc as short as nothing leads from one to the other.
-  for (size_t i = 0, count = line.stops.size(); i < count && !isSmooth; ++i)
-    line.stops.push_back(line.stops[i] - pair->exact / pair->speed[k ^ 1]);
+  line.StopAtLeaps(place);
   Nodes nodes(1);
   if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);

@@ -625,6 +625,26 @@ TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
   }
 }
 
+// The patches of an imported pipe go on at the same speed.
+TEST(PlaneSections, AlongAnImportedRimBendEvenly) {
+  const TestModel m;
+  constexpr double kRadius = 20;
+  VekSurface* const pipe = MakeTurned(m.factory, VekMathAxis(), {{kRadius, 0, 1}, {kRadius, 40, 1}});
+  VekPlane* const floor =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, floor, pipe, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  const VekEdgeCurve* const rim = op->GetEdgeCurve();
+  for (int arc = 1; arc <= rim->GetNumberOfArcs(); ++arc) {
+    VekMathPoint at;
+    VekMathVector way, bend;
+    rim->Eval(rim->CreateParam(0, arc), VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &way, &bend);
+    EXPECT_NEAR((way ^ bend).Norm() / std::pow(way.Norm(), 3), 1 / kRadius, 1e-3) << arc;
+  }
+}
+
 // The highest degree that a surface may have is too high for its own coefficients.
 TEST(PlaneSections, OfTheHighestDegreeAreCut) {
   const TestModel m;
