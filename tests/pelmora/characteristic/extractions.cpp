@@ -138,11 +138,14 @@ TEST(Extractions, ClosedForms) {
 
 TEST(Extractions, StretchesAndCornersCountOnce) {
   Extractions model;
-  // A line along X that bends away, and comes back to X where two arcs meet.
-  VekCurve* bent = model.Nurbs(2, {0, 10, 20, 30}, {{0, 0, 0}, {5, 0, 0}, {15, 0, 0}, {25, 10, 0}, {30, 20, 0}});
-  const auto line = model.TangentAlong(bent, X);
-  ExpectNear(Stretches(*line), {0, 10});
-  EXPECT_EQ(line->GetNumberOfPoints(), 0);
+  // A line along X that bends away, run through both ways; and a curve that comes back to X where two arcs meet.
+  std::vector<VekMathPoint> bent = {{0, 0, 0}, {5, 0, 0}, {15, 0, 0}, {25, 10, 0}, {30, 20, 0}};
+  for (const double start : {0, 20}) {
+    const auto line = model.TangentAlong(model.Nurbs(2, {0, 10, 20, 30}, bent), X);
+    ExpectNear(Stretches(*line), {start, start + 10});
+    EXPECT_EQ(line->GetNumberOfPoints(), 0);
+    std::reverse(bent.begin(), bent.end());
+  }
   VekCurve* wave = model.Nurbs(2, {0, 0.4, 1}, {{0, 0, 0}, {100, 100, 0}, {200, 100, 0}, {300, 0, 0}});
   const auto top = model.TangentAlong(wave, X);
   ExpectNear(Points(*top), {0.4});
