@@ -70,7 +70,7 @@ std::vector<double> FindFolds(const VekTabulatedCylinder& surface, double low, d
   const VekCurve* profile = VekFollowEdgeCurves(surface.GetProfile());
   VekMathVector direction, first, second;
   surface.GetDirection(direction);
-  double radius = 0, shift = 0;
+  double radius = 0;
   if (const auto* const circle = dynamic_cast<const VekCircle*>(profile)) {
     circle->GetDirections(first, second);
     radius = circle->GetRadius();
@@ -87,7 +87,7 @@ std::vector<double> FindFolds(const VekTabulatedCylinder& surface, double low, d
   // -sin a X + cos a Y along the direction: a = atan2(-D X, D Y), and half a turn later.
   const double angle = std::atan2(-(direction * first), direction * second), half = std::acos(-1.0);
   std::vector<double> folds;
-  for (double t = radius * (angle + shift) - 4 * radius * half; t <= high + radius * half; t += radius * half)
+  for (double t = radius * angle - 4 * radius * half; t <= high + radius * half; t += radius * half)
     if (t > low && t < high) folds.push_back(t);
   return folds;
 }
