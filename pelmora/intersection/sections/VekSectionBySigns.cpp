@@ -347,7 +347,7 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
         const bool isCorner = (x[0] == 0 || x[0] == end_[0]) && (x[1] == 0 || x[1] == end_[1]);
         const double own = b[(x[0] == 0 ? 0 : p * row) + (x[1] == 0 ? 0 : q)],
                      blur = 2 * noise_ + kBlur * std::abs(own);
-        const bool leadsIn = !isCorner || (*lowest<own - blur&& * highest> own + blur);
+        const bool leadsIn = !isCorner || (own - blur > *lowest && own + blur < *highest);
         Place along, across;
         if (leadsIn && heights_.GetSteps(x, {1, 0}, along, across)) saddles_.push_back(x);  // else it is a pole
         if (!isFloor) return;
