@@ -378,8 +378,20 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
              return there[f] == at[f] || std::abs(heights_.Eval(there)) > resolution_;
            });
   };
-  return (isNarrow(0.31) || isNarrow(0.69)) && !heights_.IsLowerBeside(go(0.31), stretch.fixed) &&
-         !heights_.IsLowerBeside(go(0.69), stretch.fixed);
+  // Where the surface passes the plane so near a side that this cannot be seen all along, the side is that line.
+  const auto isLine = [&](const Place& at) {
+    constexpr double kHidden = 0.5;  // in resolutions: there the surface keeps within one three times as far
+    constexpr int kSteps = 64;
+    double least = HUGE_VAL, most = -HUGE_VAL;
+    for (int i = 0; i <= kSteps; ++i) {
+      const double height = heights_.Eval(go(static_cast<double>(i) / kSteps));
+      least = std::min(least, height), most = std::max(most, height);
+    }
+    return (least * most < 0 || std::max(-least, most) <= kHidden * resolution_) &&
+           PassesBeside(stretch.fixed, stretch.line, at[static_cast<size_t>(1 - stretch.fixed)]);
+  };
+  const auto isLowest = [&](const Place& at) { return !heights_.IsLowerBeside(at, stretch.fixed) || isLine(at); };
+  return (isNarrow(0.31) || isNarrow(0.69)) && isLowest(go(0.31)) && isLowest(go(0.69));
 }
 
 bool VekLevelPatches::IsOnBorder(int fixed, int line, int piece) const {

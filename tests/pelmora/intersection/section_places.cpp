@@ -809,3 +809,21 @@ TEST(SectionPlaces, FloorsAreSharedBeyondALowBump) {
       EXPECT_NEAR(told.border, 2 * (80 + 50), 0.01);
     }
 }
+
+// A gentle slope begins in the plane, but for what typing adds. So it passes the plane so near its border that nothing
+// between both can be seen: the border is the line.
+TEST(SectionPlaces, GentleSlopesAreCutAlongATypedBorder) {
+  const TestModel m;
+  constexpr double kSlope = 0.005, kTyped[][8] = {{-1, -3, -3, -3, -1, -2, -1, -2}, {2, 4, -1, -3, 1, -2, 0, -4}};
+  for (const auto& typed : kTyped) {
+    VekMathGridOfPoints poles(8, 2);
+    for (int i = 0; i < 8; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 50 * j, j == 0 ? 1e-4 * typed[i] : 50 * kSlope);
+    const VekKnotVector along = MakeKnots(3, {0, 14, 28, 42, 56, 70});
+    const Told told =
+        Cut(m, m.factory->CreateNurbsSurface(along, MakeKnots(1, {0, 50}), 0, poles, nullptr), VekMathPlane());
+    EXPECT_EQ(told.curves, 1);
+    EXPECT_NEAR(told.length, 70, 1e-3);
+    EXPECT_LE(told.gap, 1);
+  }
+}
