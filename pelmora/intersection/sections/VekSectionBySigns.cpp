@@ -375,14 +375,11 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
 // ends on ground in the plane may belong to that.
 bool VekSectionBySigns::IsClearFarther(const std::vector<Place>& places) const {
   if (IsOnGround(places.front()) || IsOnGround(places.back())) return false;
-  const auto isClear = [&](const Place& from, const Place& to, double share) {
-    const Place x = heights_.GetBetween(from, to, share);
-    Place along, across;
-    if (!heights_.GetSteps(x, heights_.GetWay(from, to, x), along, across)) return false;
+  const auto passes = [&](const Place& x, const Place& step) {
     const auto findSide = [&](double sense) {
       double last = 0;
       for (double way = resolution_;; way *= 2) {
-        const Place there = heights_.GoOnBehindSeam(x, across, sense * way);
+        const Place there = heights_.GoOnBehindSeam(x, step, sense * way);
         if (!heights_.IsInside(there)) return 0;
         const double height = Eval(there);
         if (height * last < 0) return 0;
@@ -392,6 +389,16 @@ bool VekSectionBySigns::IsClearFarther(const std::vector<Place>& places) const {
     };
     return findSide(1) * findSide(-1) < 0;
   };
+  Place along, across;
+  const auto isClear = [&](const Place& from, const Place& to, double share) {
+    const Place x = heights_.GetBetween(from, to, share);
+    return heights_.GetSteps(x, heights_.GetWay(from, to, x), along, across) && passes(x, across);
+  };
+  for (const Place& end : {places.front(), places.back()})  // a border that passes the plane has a line there
+    for (const size_t d : {0, 1})
+      if ((end[d] == 0 || end[d] == end_[d]) && heights_.GetSteps(end, {1. * d, 1. - d}, along, across) &&
+          passes(end, along))
+        return true;
   return std::ranges::adjacent_find(places, [&](const Place& from, const Place& to) {
            return isClear(from, to, 0.1) || isClear(from, to, 0.5) || isClear(from, to, 0.9);
          }) != places.end();

@@ -827,3 +827,22 @@ TEST(SectionPlaces, GentleSlopesAreCutAlongATypedBorder) {
     EXPECT_LE(told.gap, 1);
   }
 }
+
+// Two lines cross so near the border that the rest of one hardly leaves the place where they do. It is told, too.
+TEST(SectionPlaces, LinesGoOnFromACrossingToANearBorder) {
+  const TestModel m;
+  constexpr double kTwist = 8.5e-4, kLean = 0.14, kWide = 60, kLong = 40, kNear = 0.36;
+  VekMathGridOfPoints poles(2, 3);
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 3; ++j) {
+      const double x = kWide * (i - 0.5), from = kNear - kLong, first = j == 2 ? kNear : from,
+                   second = j == 0 ? from : kNear;  // the height is a product
+      poles(i, j) =
+          VekMathPoint(x, 0.5 * (first + second), kTwist * (0.5 * x * (first + second) + kLean * first * second));
+    }
+  const Told told =
+      Cut(m, m.factory->CreateNurbsSurface(MakeKnots(1, {0, kWide}), MakeKnots(2, {0, kLong}), 0, poles, nullptr),
+          VekMathPlane());
+  EXPECT_EQ(told.curves, 4);
+  EXPECT_NEAR(told.length, kWide + kLong * std::hypot(1, kLean), 1e-3);
+}
