@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 
 #include "VekBSpline.h"
 #include "VekBisect.h"
@@ -422,7 +423,7 @@ void VekLevelPatches::FindLevelSides() {
     int fixed, i[2], j[2];
     double slack;  // what counts as level behind it
   };
-  std::vector<Side> sides;
+  std::vector<Side> sides, others;
   VisitSides([&](int fixed, const int* i, const int* j) {
     const double typed = heights_.GetTyped();
     double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0, hair = typed;
@@ -457,12 +458,28 @@ void VekLevelPatches::FindLevelSides() {
         spread = std::min(spread, GetSpread(i[k], j[k]) * heights_.GetLeastWeight(i[k], j[k]));
       }
     }
-    if (ground > 0 || most == 0 || isTyped ||
-        (most <= hair && most <= kFlat * spread &&
-         (isBorder ? !OnlyTouches(fixed, line, piece) : !(isLower(0.31) || isLower(0.69)))))
-      sides.push_back(
-          {fixed, {i[0], i[1]}, {j[0], j[1]}, std::min(std::max({ground, isTyped ? most : 0, hair}), kFlat * spread)});
+    const bool isFlat = most <= hair && most <= kFlat * spread,
+               isNearest = isBorder ? !OnlyTouches(fixed, line, piece) : !(isLower(0.31) || isLower(0.69));
+    if (ground > 0 || most == 0 || isTyped || isFlat)
+      (ground > 0 || most == 0 || isTyped || isNearest ? sides : others)
+          .push_back({fixed,
+                      {i[0], i[1]},
+                      {j[0], j[1]},
+                      std::min(std::max({ground, isTyped ? most : 0, hair}), kFlat * spread)});
   });
+  // A line that was typed sways: between two level sides it is level, too.
+  std::map<std::array<int, 3>, bool> known;  // whether it is level
+  for (const Side& side : sides) known[{side.fixed, side.i[1], side.j[1]}] = true;
+  for (const Side& side : others) known[{side.fixed, side.i[1], side.j[1]}] = false;
+  const auto leadsToLevel = [&](const Side& side, int step) {
+    std::array<int, 3> at{side.fixed, side.i[1], side.j[1]};
+    auto next = known.end();
+    do at[side.fixed == 0 ? 2 : 1] += step, next = known.find(at);
+    while (next != known.end() && !next->second);
+    return next != known.end();
+  };
+  for (const Side& side : others)
+    if (leadsToLevel(side, -1) && leadsToLevel(side, 1)) sides.push_back(side);
   for (const Side& side : sides)
     for (const int k : {0, 1}) {
       if (!IsNear(side.i[k], side.j[k]) || IsGround(side.i[k], side.j[k])) continue;

@@ -66,7 +66,8 @@ bool VekSectionBySigns::IsOnContact(const Known& known, const Place& x) const {
     const VekMathPoint& end = line.points[isStart ? 0 : count - 1];
     const VekMathVector way = end - line.points[isStart ? 1 : count - 2], on = heights_.EvalPoint(x) - end;
     return way * on >= kAhead * way.Norm() * on.Norm() && heights_.KeepsWithin(near_, x, foot.x) &&
-           !IsCreaseBetween(x, last) && known.hasChains && !IsOnChain(known, last);  // behind these, another one begins
+           !IsCreaseBetween(x, last) && known.hasChains && !IsOnChain(known, last) &&
+           !IsOnStretch(last);  // behind these, another one begins
   });
 }
 
@@ -182,8 +183,8 @@ bool VekSectionBySigns::IsBetweenLinesThatCross(const std::vector<Place>& floor)
 
 void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   const Place &low = cell.low, &high = cell.high;
-  const bool isFromTouch = low == high && cell.bend == 0;
-  const bool isHidden = low == high && !isFromTouch;  // the deepest place of a part that cannot be seen
+  const bool isFromTouch = low == high && cell.bend == 0 && !cell.before;
+  const bool isHidden = low == high && cell.bend != 0;  // the deepest place of a part that cannot be seen
   // From a border itself, ways along it lead out of the surface. In a tip there are none.
   constexpr double kInside = 1e-4, kBesideTip = 0.05;  // in pieces
   Place x, along, across;

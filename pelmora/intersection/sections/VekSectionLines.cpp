@@ -508,7 +508,7 @@ void VekSectionLines::HideParts() {
     const int part = sorted[k].second;
     if (Find(part) != part || !IsHidden(part, small[part])) continue;
     Part& own = parts_[static_cast<size_t>(part)];
-    if (own.level < 0 && own.depth > 0) dips_.push_back(own.deepest);
+    if (own.depth > std::max(own.level, 0.)) dips_.push_back(own.deepest);
     own.sign = -own.sign;
     std::vector<int> chords = std::move(small[part]);
     for (const int chord : std::vector<int>(chords))

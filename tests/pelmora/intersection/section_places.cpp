@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -845,4 +846,36 @@ TEST(SectionPlaces, LinesGoOnFromACrossingToANearBorder) {
           VekMathPlane());
   EXPECT_EQ(told.curves, 4);
   EXPECT_NEAR(told.length, kWide + kLong * std::hypot(1, kLean), 1e-3);
+}
+
+// The top of a bead lies in the plane, but for what typing adds. So it touches that all along, also beside stretches
+// that are level as they were typed, and between humps that rise out of it.
+TEST(SectionPlaces, TypedBeadsAreTouchedAllAlong) {
+  const TestModel m;
+  constexpr double kAcross[] = {-2, -1, 1, 2};
+  struct Bead {
+    int degree;
+    double unit;
+    std::array<int, 5> typed[2];
+    int curves;
+    double length;
+  };
+  for (const Bead& bead : {Bead{1, 4e-5, {{1, 4, 4, -3, 3}, {2, 3, 0, 3, -1}}, 1, 40},
+                           {2, 4e-5, {{3, 0, 3, 4, 3}, {2, -4, -4, 0, -4}}, 1, 40},
+                           {1, 4e-5, {{3, -4, 3, 0, -4}, {3, -2, -1, 2, 4}}, 1, 40},
+                           {1, 1e-4, {{-4, 3, 2, -4, -4}, {-3, 3, -4, -4, 1}}, 4, 52.12}}) {
+    VekMathGridOfPoints poles(4, 5);
+    for (int i = 0; i < 4; ++i)
+      for (size_t j = 0; j < 5; ++j)
+        poles(i, static_cast<int>(j)) =
+            VekMathPoint(kAcross[i], 10. * static_cast<double>(j),
+                         i % 3 == 0 ? -1 : bead.unit * bead.typed[static_cast<size_t>(i - 1)][j]);
+    const VekKnotVector along =
+        bead.degree == 1 ? MakeKnots(1, {0, 10, 20, 30, 40}) : MakeKnots(2, {0, 40. / 3, 80. / 3, 40});
+    const Told told =
+        Cut(m, m.factory->CreateNurbsSurface(MakeKnots(2, {0, 2, 4}), along, 0, poles, nullptr), VekMathPlane());
+    SCOPED_TRACE(bead.length);
+    EXPECT_EQ(told.curves, bead.curves);
+    EXPECT_NEAR(told.length, bead.length, 0.01);
+  }
 }
