@@ -69,7 +69,10 @@ void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end, VekPlacesInSp
     int n = 0;
     ComputeMarchingTangent(x, n, tangents);
     start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
-    if (n > 0 && start->IsSingular() != 1) {
+    // Where both surfaces bend along one line, they still share it beyond the crease of one of them. It is known, and
+    // the ends of what is marched along it would go on for ever.
+    constexpr double kAlong = 1e-5;  // the sine of an angle with the crease
+    if (n > 0 && start->IsSingular() != 1 && !pair.RunsAlong(crease.k, tangents, kAlong)) {
       ReverseTangent(start, x, tangents);
       SingleComponentMarching(start, false, false);
     }
