@@ -341,6 +341,8 @@ bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
       Add(descent.finds, place.x, place.isContact);  // starts for a march along the curve
     if (condition.fixed >= 0 || !DropContacts(descent.first, descent.second, descent.next, descent.finds)) return true;
     descent.mostSmall = std::max(kMostSmallPairs, descent.next.size());
+  } else if (condition.fixed < 0 && !foldTest_) {
+    std::erase_if(descent.next, [&](const Pair& pair) { return GoOnInEachOther(descent.first, descent.second, pair); });
   }
   descent.mostSmall *= 4;
   return false;

@@ -81,6 +81,7 @@ class VekSurSurSearch {
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
                    std::vector<Find>& places) const;
   bool AreOnOneContact(const double* x, const double* y) const;
+  bool GoOnInEachOther(Sheet& first, Sheet& second, const Pair& pair) const;
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface

@@ -246,6 +246,17 @@ bool VekSurSurSearch::AreOnOneContact(const double* x, const double* y) const {
   return pair_.KeepsTouching(x, y) || pair_.AreOneContact(x, y);
 }
 
+// Whether two parts are one surface that is cut along a side which they share, as neighbours of one roof are.
+bool VekSurSurSearch::GoOnInEachOther(Sheet& first, Sheet& second, const Pair& pair) const {
+  const Cell &a = first[pair.a], &b = second[pair.b];
+  VekCellGap gap;
+  if (!VekCellGap::MayTell(a, b) || !gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), margin_))
+    return false;
+  constexpr double kThin = 0.05;  // the side may be slanted in the rectangle that holds it
+  const double size = std::min(std::max(a.size[0], a.size[1]), std::max(b.size[0], b.size[1]));
+  return gap.KeepsWithin(pair_.resolution) && std::min(gap.GetHalfWidths()[0], gap.GetHalfWidths()[1]) <= kThin * size;
+}
+
 // Takes the parts along curves of contact away, so that what lies elsewhere can still be found, single contacts, too.
 // False when most parts are of another kind.
 bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) {

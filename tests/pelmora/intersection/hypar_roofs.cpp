@@ -8,6 +8,7 @@
 #include <memory>
 #include <vector>
 
+#include "GrowsWithin.h"
 #include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekEdgeCurve.h"
@@ -57,4 +58,19 @@ TEST(HyparRoofs, ShareARidgeAndASquare) {
     length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
   EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
   EXPECT_NEAR(length, 6033.56, 1);
+}
+
+// Squares of two roofs may be one hypar that is cut along their common side. A search went on there down to parts of a
+// few resolutions.
+TEST(HyparRoofs, GoOnInEachOtherAtNoCost) {
+  const auto measure = [](int middle) {
+    const TestModel m;
+    const VekSurface* const first = MakeRoof(m, 2, {2, 1, 2, 1, 2, 0, 2, 2, 0});
+    const VekSurface* const second = MakeRoof(m, 3, {0, 2, 0, 1, middle, 2, 2, 0, 2});
+    return TimeOf([&] {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+    });
+  };
+  EXPECT_TRUE(GrowsWithin(100, measure, 1, 2));
 }
