@@ -64,7 +64,7 @@ bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurv
     if (VekIsBesideContact(pair, curves, x, tangent, most)) return true;
   }
   return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
-    return curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveOnBorder &&
+    return curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveOnBorder && !LeavesBorder(*curve.Get(), start) &&
            pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= most && pair.KeepsTouching(x, foot) &&
            VekIsThinCrossing(pair, x);
   });

@@ -45,6 +45,13 @@ VekSurface* MakeRoof(const TestModel& m, int degree, const std::vector<int>& hei
   return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
 }
 
+double GetLength(VekIntersectionSurSur& op) {  // of all curves
+  double length = 0;
+  while (op.NextCurve())
+    length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op.GetEdgeCurve()))->GetLength();
+  return length;
+}
+
 }  // namespace
 
 // Marches went to and fro along the shared ridge without an end.
@@ -53,11 +60,17 @@ TEST(HyparRoofs, ShareARidgeAndASquare) {
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(m.factory, m.newest, MakeRoof(m, 2, {0, 2, 3, 1, 1, 1, 2, 3, 3, 2, 1, 3, 0, 2, 2, 1}),
                             MakeRoof(m, 1, {3, 0, 1, 2, 1, 3, 1, 3, 0, 2, 1, 1, 3, 2, 2, 0}), VekSkillRunNow));
-  double length = 0;
-  while (op->NextCurve())
-    length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
   EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
-  EXPECT_NEAR(length, 6033.56, 1);
+  EXPECT_NEAR(GetLength(*op), 6033.56, 1);
+}
+
+// One line leads across a square, between two corners at which shared borders end. It was taken for a part of these.
+TEST(HyparRoofs, CrossBetweenSharedBorders) {
+  const TestModel m;
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, MakeRoof(m, 1, {3, 3, 1, 2, 0, 1, 0, 3, 1, 1, 2, 1, 2, 2, 1, 0}),
+                            MakeRoof(m, 2, {2, 3, 1, 0, 0, 2, 2, 1, 1, 0, 0, 1, 3, 0, 2, 2}), VekSkillRunNow));
+  EXPECT_NEAR(GetLength(*op), 10127.85, 1);
 }
 
 // Squares of two roofs may be one hypar that is cut along their common side. A search went on there down to parts of a
