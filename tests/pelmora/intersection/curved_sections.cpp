@@ -54,13 +54,13 @@ VekSurface* MakeSheet(const TestModel& m, const VekMathPoint& centre, const VekM
   return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
 }
 
-// A free form, as other programs write it with four decimals.
-VekSurface* MakeTyped(const TestModel& m, const VekSurface* exact) {
+// A free form, as other programs write it with four decimals, or fewer.
+VekSurface* MakeTyped(const TestModel& m, const VekSurface* exact, double places = 1e4) {
   const VekSurLimits limits = exact->GetLimits();
   VekNurbsSurface* const typed =
       VekMathNurbsBipar(exact, &limits, exact->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
   VekNurbsBiparData data = typed->GetDefinition();
-  for (double& number : data.points) number = 1e-4 * std::round(1e4 * number);
+  for (double& number : data.points) number = std::round(places * number) / places;
   typed->SetDefinition(data);
   return typed;
 }
@@ -956,6 +956,28 @@ TEST(CurvedSections, TouchWhatWasTypedInOneCircle) {
   while (end->NextCurve())
     round += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(end->GetEdgeCurve()))->GetLength();
   EXPECT_NEAR(round, 60 * VekPI, 0.01);
+}
+
+// Half a ring stands on a shell, or on a plate, with both its edges, which were typed with three decimals.
+TEST(CurvedSections, MeetBothEdgesOfHalfARing) {
+  const TestModel m;
+  constexpr double kRadius = 254, kTube = 30;
+  const VekMathPoint o(13.1, -41.7, 8.3);
+  const VekMathVector z(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = z ^ x;
+  const VekMathAxis axis(o, x, y, z);
+  VekPlane* const plate = m.factory->CreatePlane(VekMathPlane(o, x, y));
+  VekSurface* const shell = m.factory->CreateCylinder(axis, kRadius, -500, 500, 0, Vek2PI);
+  for (const bool isPlate : {false, true}) {
+    SCOPED_TRACE(isPlate);
+    const double low = isPlate ? 0 : -VekPIBY2;
+    const VekSurface* const ring = m.factory->CreateTorus(axis, kRadius, 0, Vek2PI, kTube, low, low + VekPI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, isPlate ? plate : shell, MakeTyped(m, ring, 1e3), VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, 4 * VekPI * kRadius, 0.01);
+  }
 }
 
 // An O-ring lies in its groove a little aside. Converted to a free form, the groove has rounded edges, far smaller than
