@@ -560,13 +560,13 @@ bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
   const double height = heights_.Eval(x), told = own.sign * own.depth,
                level = own.isInTip && height * told < 0 ? height - told : 0;
   const VekHeightPatches::Strip strip = heights_.MeasureStrip(x, ways, kAround, level);
-  const auto isDeep = [&](int chord) {  // between its start and the other shore
+  const auto isDeep = [&](int chord) {  // between its ends, or its middle, and the other shore
     const Chord& c = chords_[static_cast<size_t>(chord)];
-    return std::ranges::all_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
-      const Place &from = roots_[static_cast<size_t>(c.ends[k])].x, &end = roots_[static_cast<size_t>(c.ends[1 - k])].x,
-                  &next = c.places.empty() ? end
-                          : k == 0         ? c.places.front()
-                                           : c.places.back();
+    std::vector<Place> places = {roots_[static_cast<size_t>(c.ends[0])].x};
+    places.insert(places.end(), c.places.begin(), c.places.end());
+    places.push_back(roots_[static_cast<size_t>(c.ends[1])].x);
+    return std::ranges::all_of(std::array{size_t{0}, places.size() / 2, places.size() - 1}, [&](size_t i) {
+      const Place &from = places[i], &next = i > 0 ? places[i - 1] : places[1];
       heights_.GetSteps(from, heights_.GetWay(from, next, from), along, across);
       return std::ranges::any_of(std::array{-1, 1}, [&](int side) {
         const Place middle = heights_.GoOnBehindSeam(from, across, side * strip.half);

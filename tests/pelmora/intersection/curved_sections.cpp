@@ -980,6 +980,26 @@ TEST(CurvedSections, MeetBothEdgesOfHalfARing) {
   }
 }
 
+// A pipe lies on a plate whose corners were typed: one end of it is 0.00003 too high.
+TEST(CurvedSections, TouchAPlateThatTiltsByAHair) {
+  const TestModel m;
+  constexpr double kRadius = 254, kHalf = 500;
+  VekMathGridOfPoints corners(2, 2);
+  for (const int i : {0, 1})
+    for (const int j : {0, 1})
+      corners(i, j) = VekMathPoint((2 * i - 1) * kHalf, (2 * j - 1) * kHalf, i == 0 ? -4e-6 : 2.6e-5);
+  const VekKnotVector knots = MakeKnots(1, {0, 2 * kHalf});
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, m.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr),
+                            m.factory->CreateCylinder(VekMathAxis({0, 0, kRadius}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
+                                                      kRadius, -2 * kHalf, 2 * kHalf, 0, Vek2PI),
+                            VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength(),
+              2 * kHalf, 1e-3);
+}
+
 // An O-ring lies in its groove a little aside. Converted to a free form, the groove has rounded edges, far smaller than
 // the resolution. Over one of them the line turns back beside itself. A pipe touches an elbow as thick around a circle,
 // and crosses it to both sides of that.
