@@ -162,19 +162,19 @@ void VekGroundInLimits::Align(std::vector<Node>& side, const Run& run) const {
     const auto [lowest, highest] = std::ranges::minmax(side, {}, [&](const Node& node) { return node.on[k]; });
     for (const auto& [limit, isHigh] : FindLines(k, lowest.on[k] - resolution_, highest.on[k] + resolution_)) {
       const double out = isHigh ? 1 : -1;
-      const auto getExcess = [&](const Place& on) { return out * (on[k] - limit); };
-      const auto isNear = [&](const Node& node) { return std::abs(getExcess(node.on)) <= resolution_; };
+      const auto getExcess = [&](const Node& node) { return out * (node.on[k] - limit) * (k == 0 ? node.width : 1); };
+      const auto isNear = [&](const Node& node) { return std::abs(getExcess(node)) <= resolution_; };
       const auto [least, most] =
-          std::ranges::minmax_element(side, {}, [&](const Node& node) { return getExcess(node.on); });
-      const bool isInside = getExcess(most->on) <= resolution_, isOutside = getExcess(least->on) >= -resolution_;
+          std::ranges::minmax_element(side, {}, [&](const Node& node) { return getExcess(node); });
+      const bool isInside = getExcess(*most) <= resolution_, isOutside = getExcess(*least) >= -resolution_;
       const bool touches = isOutside && isNear(*least) && !isNear(side.front()) && !isNear(side.back());
       if (touches) {
         const Place from = (least - 1)->at, to = (least + 1)->at, near = least->on;
         const auto getNode = [&](double share) { return MakeNode(VekLerp(from, to, share), run, near); };
-        *least = getNode(VekFindPeak([&](double share) { return -getExcess(getNode(share).on); }, 0, 1));
+        *least = getNode(VekFindPeak([&](double share) { return -getExcess(getNode(share)); }, 0, 1));
       }
       for (Node& node : side) {
-        const double excess = getExcess(node.on), beside = kBeside * resolution_;
+        const double excess = getExcess(node), beside = kBeside * resolution_;
         const bool isEnd = &node == &side.front() || &node == &side.back() || (touches && &node == &*least);
         const double near = isEnd || (isInside && isOutside) ? resolution_ : isInside || isOutside ? -1 : beside;
         if (std::abs(excess) <= near)

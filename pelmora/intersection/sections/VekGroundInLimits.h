@@ -35,6 +35,7 @@ class VekGroundInLimits {
   struct Node {
     Place at, on;  // the latter on what limits the ground, as lengths
     bool isInPole = false;
+    double width = 1;  // beside a pole, a length of the first one is so much shorter
   };
   struct Ground {
     std::function<Node(const Place&, const Run&)> evaluate;  // in a pole: with the angle at which the run leads there

@@ -5,6 +5,7 @@
 
 #include "VekFindPeak.h"
 #include "VekFollowLine.h"
+#include "VekMathConstants.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSectionCurves.h"
 #include "VekSurSurPair.h"
@@ -43,7 +44,7 @@ std::optional<Place> VekSectionFaces::FindPole(const Place& from, const Place& t
   const auto getWay = [&](double share) { return map_.GetWayToPole(heights_.EvalPoint(getPlace(share))); };
   if (!map_.HasPoles() || getWay(0.5) > heights_.GetLengthOfSide(from, to)) return std::nullopt;
   const double share = VekFindPeak([&](double at) { return -getWay(at); }, 0, 1);
-  if (getWay(share) > heights_.GetHair()) return std::nullopt;
+  if (getWay(share) > pair_->resolution) return std::nullopt;
   for (const Place& end : {from, to})
     if (heights_.GetLength(getPlace(share), end) <= pair_->resolution) return end;
   return getPlace(share);
@@ -199,11 +200,14 @@ static void AddLine(const Run& run, std::vector<VekSectionBySigns::Line>& lines)
 VekGroundInLimits::Ground VekSectionFaces::DescribeGround(const Place& speed, bool isAlike) const {
   const auto evaluate = [this, speed](const Place& at, const Run& run) {
     const VekMathPoint point = heights_.EvalPoint(at);
-    VekGroundInLimits::Node node{at, map_.GetParams(point), map_.GetWayToPole(point) <= heights_.GetHair()};
+    const double wayToPole = map_.GetWayToPole(point);
+    VekGroundInLimits::Node node{at, map_.GetParams(point), wayToPole <= pair_->resolution};
     if (node.isInPole) {
       constexpr double kBeside = 1e-5;  // of the run
       const Place beside = VekLerp(at, GetMiddle(run), kBeside);
       node.on[0] = map_.DeriveInPole({point, heights_.EvalPoint(beside) - point, {}}, true).at[0];
+    } else if (map_.HasPoles()) {
+      node.width = Vek2PI * wayToPole / (map_.GetPeriod(0) * speed[0]);
     }
     for (const size_t k : {0, 1}) node.on[k] *= speed[k];
     return node;

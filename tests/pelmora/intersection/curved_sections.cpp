@@ -1217,6 +1217,27 @@ TEST(CurvedSections, SectorsOfADomeShareItsPole) {
     }
 }
 
+// A part of a ball begins on the seam of the whole one, and its pole was typed just beside the true one.
+TEST(CurvedSections, ShareGroundBesideASeamUpToATypedPole) {
+  const TestModel m;
+  constexpr double kRadius = 254;
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(), kRadius);
+  const VekSurface* const part = m.factory->CreateSphere(VekMathAxis(), kRadius, 0, VekPIBY2, VekPI / 6, VekPIBY2);
+  for (const double aside : {0., 3e-5, -3e-5, 5e-4}) {
+    SCOPED_TRACE(aside);
+    auto* const typed = static_cast<VekNurbsSurface*>(MakeTyped(m, part));
+    VekNurbsBiparData data = typed->GetDefinition();
+    for (size_t i = 0; i < data.points.size(); i += 3)
+      if (data.points[i + 2] == kRadius && data.points[i] == 0 && data.points[i + 1] == 0)
+        data.points[i] = aside, data.points[i + 1] = -aside;
+    typed->SetDefinition(data);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ball, typed, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 0);
+  }
+}
+
 // Cones whose axes are at right angles touch along a ruling, up to its end.
 TEST(CurvedSections, TouchAConeAlongAWholeRuling) {
   const TestModel m;
