@@ -124,12 +124,22 @@ static bool FitMap(const Rows& rows, bool isStraight, double coefs[6]) {
   return true;
 }
 
-// A sphere has every axis: the one round which lines of the input run, or one that keeps the poles far away.
-static VekMathVector FindAxisOfSphere(const VekMathPoint& centre, const std::vector<VekShapePoint>& points, int nU) {
+// A sphere has every axis: the one through a place in which lines of the input run together, the one round which they
+// run, or one that keeps the poles far away.
+static VekMathVector FindAxisOfSphere(const VekMathPoint& centre, const std::vector<VekShapePoint>& points, int nU,
+                                      double tolerance) {
   VekMathVector best, mean;
   double least = 1e-3;
   for (const VekShapePoint& point : points) mean += VekMathVector(centre, point.place);
   const int count = static_cast<int>(points.size());
+  for (const auto& [first, last, step] :
+       {std::array{0, nU - 1, 1}, {count - nU, count - 1, 1}, {0, count - nU, nU}, {nU - 1, count - 1, nU}}) {
+    bool isPole = true;
+    for (int k = first; k <= last; k += step) isPole &= points[k].place.DistanceTo(points[first].place) <= tolerance;
+    if (!isPole) continue;
+    best = VekMathVector(centre, points[first].place), best.Normalize();
+    return best;
+  }
   for (const int step : {1, nU}) {
     std::vector<VekMathVector> steps;
     for (int k = step; k < count; ++k)
@@ -314,7 +324,8 @@ static bool FindRanges(const VekCanonicShape& shape, const std::vector<Natural>&
 // when the shape has no such piece.
 static VekSurface* MakeTurned(VekGeoFactory& factory, const VekSurfaceToCanonic::Samples& samples,
                               VekCanonicShape shape, double tolerance, Rows& rows, double& lineError) {
-  if (shape.kind == VekCanonicShape::kSphere) shape.axis = FindAxisOfSphere(shape.origin, samples.points, samples.nU);
+  if (shape.kind == VekCanonicShape::kSphere)
+    shape.axis = FindAxisOfSphere(shape.origin, samples.points, samples.nU, tolerance);
   std::vector<Natural> naturals(samples.points.size());
   VekMathVector first, second;
   for (const int attempt : {0, 1}) {

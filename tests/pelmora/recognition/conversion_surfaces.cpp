@@ -268,6 +268,35 @@ TEST(SurfaceToCanonic, LensesWithRoundedPoles) {
   }
 }
 
+// Large heads are made of petals that meet in the pole. As other programs write them, with four decimals, their arcs
+// tell the axis far less exactly than the pole does.
+TEST(SurfaceToCanonic, PetalsOfTypedHeads) {
+  Model model;
+  constexpr double kTurn = VekPI / 9, kLow = 1.1;
+  const double w[] = {std::cos(0.5 * kTurn), std::cos(0.5 * (VekPIBY2 - kLow))};
+  const VekKnotVector knots = MakeKnots(2, {0, 1});
+  for (const double radius : {88.9, 323.9, 508., 711., 1016., 3000.}) {
+    SCOPED_TRACE(radius);
+    VekMathGridOfPoints poles(3, 3);
+    double weights[9];
+    for (int j = 0; j < 3; ++j)
+      for (int i = 0; i < 3; ++i) {
+        const double longitude = 0.5 * i * kTurn, latitude = std::lerp(kLow, VekPIBY2, 0.5 * j),
+                     far = radius / (j == 1 ? w[1] : 1),
+                     r = j == 2 ? 0 : far * std::cos(latitude) / (i == 1 ? w[0] : 1);
+        const VekMathPoint exact = model.At(r * std::cos(longitude), r * std::sin(longitude), far * std::sin(latitude));
+        const auto round = [](double x) { return std::round(1e4 * x) / 1e4; };
+        poles(i, j) = VekMathPoint(round(exact[0]), round(exact[1]), round(exact[2]));
+        weights[3 * j + i] = (i == 1 ? w[0] : 1) * (j == 1 ? w[1] : 1);
+      }
+    const auto op = model.Run(model.factory->CreateNurbsSurface(knots, knots, 1, poles, weights), {kIsoSphere});
+    ASSERT_STREQ(NameOf(*op), "VekSphere");
+    VekSurLimits limits;
+    op->GetSurface(limits);
+    EXPECT_NEAR(limits.GetHigh().GetParamU() - limits.GetLow().GetParamU(), kTurn * radius, 0.01);
+  }
+}
+
 // A torus that is wide enough has nearly the same rulings.
 TEST(SurfaceToCanonic, ConesAreNoTori) {
   Model model;
