@@ -485,9 +485,10 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(const std::vecto
                                                        heights_.GetLength(x, foot) <= sag)
         foot = x;  // beyond a crease that the line touches, the same side goes on
       const auto isAtEnd = [&](const Place& end) {
-        const double length = heights_.GetLength(foot, end);
+        constexpr double kNear = 4;  // times: it misses a crossing by a hair
+        const double length = heights_.GetLength(foot, end), miss = heights_.GetLength(foot, x);
         // A line that ends on a level side doesn't lead to another place of it, too.
-        return length <= std::max(resolution_, heights_.GetLength(foot, x)) ||
+        return length <= std::max(resolution_, miss) || (length <= kNear * miss && isLevel(end)) ||
                (length <= heights_.GetLength(x, end) && IsOnStretch(x) && IsOnStretch(end));
       };
       const bool isEnd = !chains_[piece[0]].isClosed && (isAtEnd(line.front()) || isAtEnd(line.back()));

@@ -1000,6 +1000,33 @@ TEST(CurvedSections, TouchAPlateThatTiltsByAHair) {
               2 * kHalf, 1e-3);
 }
 
+// Mitred pipes cross in two ellipses. Where one of them was typed, the lines may miss each other by a hair on its seam.
+// All of them still go on from each other.
+TEST(CurvedSections, GoOnWhereAHairKeepsThemFromCrossing) {
+  const TestModel m;
+  constexpr double kRadius = 254, kHalf = 1500, kMitre = VekPI / 8;
+  for (int i = 0; i < 12; ++i) {
+    SCOPED_TRACE(i);
+    const VekMathTransformation turn(0.5 * i, VekMathLine(VekMathPoint(3, 7, 1), VekMathVector(1, 2, 3)));
+    const auto make = [&](double angle) {  // with its seam where they cross
+      const VekMathVector x = turn * VekMathVector(0, 1, 0),
+                          z = turn * VekMathVector(std::sin(angle), 0, std::cos(angle));
+      return m.factory->CreateCylinder(VekMathAxis(turn * VekMathPoint(), x, z ^ x, z), kRadius, -kHalf, kHalf, 0,
+                                       Vek2PI);
+    };
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, MakeTyped(m, make(0)), make(kMitre), VekSkillRunNow));
+    std::vector<VekMathPoint> ends;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      ends.push_back(edge->EvalPoint(edge->GetStartLimit())), ends.push_back(edge->EvalPoint(edge->GetEndLimit()));
+    }
+    EXPECT_GT(ends.size(), 0u);
+    for (const VekMathPoint& end : ends)
+      EXPECT_GT(std::ranges::count_if(ends, [&](const VekMathPoint& x) { return x.DistanceTo(end) <= 1e-3; }), 1);
+  }
+}
+
 // An O-ring lies in its groove a little aside. Converted to a free form, the groove has rounded edges, far smaller than
 // the resolution. Over one of them the line turns back beside itself. A pipe touches an elbow as thick around a circle,
 // and crosses it to both sides of that.
