@@ -215,9 +215,10 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
       std::ranges::any_of(stretches_, isThere) || known.contacts.HasNear(x, passesWithin(1)) ||
       known.chains.HasNear(x, passesWithin(0.49)) || (isOnLine && (IsKnown(known, x) || isCrossed())))
     return;
+  const bool areHidden = isHidden || chains_.empty();  // both shores: else they would be lines
   VekValley valley(
       heights_, resolution_, near_, [this](const Place& place) { return IsOnGround(place); }, creases_,
-      isHidden || hasBays_);
+      areHidden || hasBays_);
   constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
   const bool hasFloor = valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])});
   if (isHidden && !hasFloor) {  // on a seam it may have none
@@ -227,7 +228,7 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
   if (!hasFloor || IsKnown(known, x) || IsOnStretch(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
   if (cell.before && known.chains.HasNear(x, isWithin(valley.GetReach()))) return;  // behind that it is another one
   // Where it has passed the plane there are lines around, unless they were hidden.
-  const auto hasPassed = [&] { return !isHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
+  const auto hasPassed = [&] { return !areHidden && valley.GetHeight(x) < -heights_.GetLeast(); };
   if (hasPassed() || isCrossed()) return;
   VekValley::Contact contact = valley.Follow(x);
   // It may run along a crease beside it, and what was typed may have led away from the plane before.

@@ -1000,6 +1000,40 @@ TEST(CurvedSections, TouchAPlateThatTiltsByAHair) {
               2 * kHalf, 1e-3);
 }
 
+// A ball of eight patches that was typed fits into a pipe. It sinks into it in places, and keeps off it in others, all
+// by less than a tenth of the resolution.
+TEST(CurvedSections, TouchATypedBallAllAround) {
+  const TestModel m;
+  constexpr double kAround[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}},
+                   kProfile[][2] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};
+  for (const double radius : {254., 500.})
+    for (int turns = 0; turns < 10; ++turns) {
+      SCOPED_TRACE(testing::Message() << radius << ", " << turns);
+      const VekMathTransformation turn(0.5 * turns, VekMathLine(VekMathPoint(3, 7, 1), VekMathVector(1, 2, 3)));
+      VekMathGridOfPoints poles(9, 5);
+      std::vector<double> weights;
+      for (int j = 0; j < 5; ++j)
+        for (int i = 0; i < 9; ++i) {
+          const double r = radius * kProfile[j][0];
+          const VekMathPoint exact = turn * VekMathPoint(r * kAround[i][0], r * kAround[i][1], radius * kProfile[j][1]);
+          const auto type = [](double x) { return 1e-4 * std::round(1e4 * x); };
+          poles(i, j) = VekMathPoint(type(exact[0]), type(exact[1]), type(exact[2]));
+          weights.push_back((i % 2 ? std::sqrt(0.5) : 1) * (j % 2 ? std::sqrt(0.5) : 1));
+        }
+      VekSurface* const ball = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
+                                                             MakeKnots(2, {0, 1, 2}, {2}), 1, poles, weights.data());
+      const VekMathVector x = turn * VekMathVector(1, 0, 0), y = turn * VekMathVector(0, 1, 0);
+      VekSurface* const pipe =
+          m.factory->CreateCylinder(VekMathAxis(turn * VekMathPoint(), x, y, x ^ y), radius, -100, 100, 0, Vek2PI);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, ball, pipe, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, Vek2PI * radius, 0.01);
+    }
+}
+
 // Mitred pipes cross in two ellipses. Where one of them was typed, the lines may miss each other by a hair on its seam.
 // All of them still go on from each other.
 TEST(CurvedSections, GoOnWhereAHairKeepsThemFromCrossing) {
