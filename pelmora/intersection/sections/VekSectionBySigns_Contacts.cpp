@@ -251,7 +251,8 @@ void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
       const Foot near = FindFoot(heights_, line, place);
       if (near.distance > heights_.GetNarrow() && !(hasBays_ && IsBeside(heights_, line, near, place))) return false;
       const Place &a = line.places.front(), &b = line.places.back();
-      met = heights_.GetLength(place, a) < heights_.GetLength(place, b) ? a : b, foot = near.x;
+      met = GetTwin(heights_.GetLength(place, a) < heights_.GetLength(place, b) ? a : b, place);
+      foot = GetTwin(near.x, place);
       if (line.places.size() > 1) course = line.points[near.chord + 1] - line.points[near.chord];
       return true;
     });

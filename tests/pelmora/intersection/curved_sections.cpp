@@ -1023,14 +1023,17 @@ TEST(CurvedSections, TouchATypedBallAllAround) {
       VekSurface* const ball = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
                                                              MakeKnots(2, {0, 1, 2}, {2}), 1, poles, weights.data());
       const VekMathVector x = turn * VekMathVector(1, 0, 0), y = turn * VekMathVector(0, 1, 0);
-      VekSurface* const pipe =
-          m.factory->CreateCylinder(VekMathAxis(turn * VekMathPoint(), x, y, x ^ y), radius, -100, 100, 0, Vek2PI);
-      const std::unique_ptr<VekIntersectionSurSur> op(
-          VekCreateIntersection(m.factory, m.newest, ball, pipe, VekSkillRunNow));
-      double length = 0;
-      while (op->NextCurve())
-        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-      EXPECT_NEAR(length, Vek2PI * radius, 0.01);
+      for (const double end : {100., 0.}) {
+        VekSurface* const pipe =
+            m.factory->CreateCylinder(VekMathAxis(turn * VekMathPoint(), x, y, x ^ y), radius, -1000, end, 0, Vek2PI);
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(m.factory, m.newest, ball, pipe, VekSkillRunNow));
+        double length = 0;
+        while (op->NextCurve())
+          length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+        EXPECT_LT(length, Vek2PI * radius + 0.01);
+        if (end > 0) EXPECT_GT(length, Vek2PI * radius - 0.01);  // else a part of it may lie beyond
+      }
     }
 }
 
