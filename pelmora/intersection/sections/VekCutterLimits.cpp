@@ -259,10 +259,14 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
                                                                  size_t& end) const {
   const bool isCut[] = {first > 0, last + 1 < stops.size()};
   bool runsAlong[2];  // a limit, from which it never parts: that doesn't cut it
-  for (const size_t k : {0, 1})
-    runsAlong[k] = (!isSeam_[k] || course == Contact) &&
-                   std::all_of(&stops[first] - isCut[0], &stops[last] + 1 + isCut[1],
-                               [&](const Stop& s) { return std::abs(GetExcess(window, s, k)) <= pair_.resolution; });
+  for (const size_t k : {0, 1}) {
+    const auto isAt = [&](double most) {
+      return [&, most](const Stop& s) { return std::abs(GetExcess(window, s, k)) <= most; };
+    };
+    runsAlong[k] =
+        std::all_of(&stops[first] - isCut[0], &stops[last] + 1 + isCut[1], isAt(pair_.resolution)) &&
+        (!isSeam_[k] || course == Contact || std::all_of(&stops[first], &stops[last] + 1, isAt(heights_.GetHair())));
+  }
   const auto getExcess = [&](const Stop& stop) {
     return std::max(runsAlong[0] ? -HUGE_VAL : GetExcess(window, stop, 0),
                     runsAlong[1] ? -HUGE_VAL : GetExcess(window, stop, 1));

@@ -1037,6 +1037,26 @@ TEST(CurvedSections, TouchATypedBallAllAround) {
     }
 }
 
+// A plate lies in the plane in which a shell is to be halved. As its corners were typed, it passes the seam of the
+// shell at next to no angle.
+TEST(CurvedSections, RunAlongASeamThatTheyPass) {
+  const TestModel m;
+  constexpr double kRadius = 500, kLength = 2000;
+  VekMathGridOfPoints corners(2, 2);
+  for (const int i : {0, 1})
+    for (const int j : {0, 1})
+      corners(i, j) = VekMathPoint((2 * i - 1) * 2 * kRadius, j == 0 ? 1.7e-5 : -1.2e-5, j * 2 * kLength - 1000);
+  VekSurface* const plate = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 4 * kRadius}),
+                                                          MakeKnots(1, {0, 2 * kLength}), 0, corners, nullptr);
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+      m.factory, m.newest, m.factory->CreateCylinder(VekMathAxis(), kRadius, 0, kLength, 0, Vek2PI), plate,
+      VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);
+  while (op->NextCurve())
+    EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength(),
+                kLength, 1e-3);
+}
+
 // Mitred pipes cross in two ellipses. Where one of them was typed, the lines may miss each other by a hair on its seam.
 // All of them still go on from each other.
 TEST(CurvedSections, GoOnWhereAHairKeepsThemFromCrossing) {
