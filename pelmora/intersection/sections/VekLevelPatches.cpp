@@ -376,9 +376,9 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
            std::ranges::all_of(std::array{-kNarrow * length, kNarrow * length}, [&](double s) {
              Place there = heights_.GoOn(at, beside, s);
              there[f] = std::clamp(there[f], 0., static_cast<double>(n_[f]));
-             if (there[f] == at[f]) return true;
-             // The other border may lie in the plane, too.
-             if (there[f] == 0 || there[f] == n_[f]) there[f] = 0.5 * (at[f] + there[f]);
+             if (there[f] == at[f] || std::abs(heights_.Eval(there)) > resolution_) return true;
+             if (there[f] > 0 && there[f] < n_[f]) return false;
+             there[f] = 0.5 * (at[f] + there[f]);  // the other border may lie in the plane, too
              return std::abs(heights_.Eval(there)) > resolution_;
            });
   };
