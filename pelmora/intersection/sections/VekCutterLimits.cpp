@@ -105,17 +105,25 @@ VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b,
   return x;
 }
 
-// Where a chord passes both seams, it leads through one more turn of the limits between them. Returns the middle of
-// that part as a share of the chord, nothing where it is too short to be told.
-std::optional<double> VekCutterLimits::FindBetweenSeams(const Stop& a, const Stop& b) const {
+// Where a chord passes a seam and also the other seam or a limit, it leads through one more turn of the limits between
+// them. Returns the middle of that part as a share of the chord, nothing where it is too short to be told.
+std::optional<double> VekCutterLimits::FindBehindSeam(const Stop& a, const Stop& b) const {
   const Window from = GetWindow(a.on), to = GetWindow(b.on);
   double shares[2];
+  bool passesSeam = false;
   for (const size_t k : {0, 1}) {
-    if (!isSeam_[k] || from.low[k] == to.low[k]) return std::nullopt;
+    const bool isBehind = isSeam_[k] && from.low[k] != to.low[k], isOut = GetExcess(from, a, k) > 0;
+    if (!isBehind && (isSeam_[k] || isOut == (GetExcess(to, b, k) > 0))) return std::nullopt;
+    const Window& window = isOut ? from : to;
+    const double limit = isBehind                                 ? std::max(from.low[k], to.low[k])
+                         : (isOut ? a : b).on[k] > window.high[k] ? window.high[k]
+                                                                  : window.low[k];
     // One of them may begin on the seam up to rounding.
-    shares[k] = std::clamp((std::max(from.low[k], to.low[k]) - a.on[k]) / (b.on[k] - a.on[k]), 0., 1.);
+    shares[k] = std::clamp((limit - a.on[k]) / (b.on[k] - a.on[k]), 0., 1.);
+    passesSeam |= isBehind;
   }
-  if (std::abs(shares[0] - shares[1]) * a.point.DistanceTo(b.point) <= pair_.resolution) return std::nullopt;
+  if (!passesSeam || std::abs(shares[0] - shares[1]) * a.point.DistanceTo(b.point) <= pair_.resolution)
+    return std::nullopt;
   return 0.5 * (shares[0] + shares[1]);
 }
 
@@ -152,7 +160,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
   if ((isIn || isOut) && !turns) return stops.push_back(b);
   double share = 0.5;
   if (isKnown && !turns) {  // the chord is as good, and may lead through a corner
-    const std::optional<double> between = FindBetweenSeams(a, b);
+    const std::optional<double> between = FindBehindSeam(a, b);
     if (!between && (IsInside(GetWindow(a.on), a, course) || IsInside(GetWindow(b.on), b, course)))
       return stops.push_back(b);
     // Where it leads past a corner, it is as far from both limits there.
@@ -340,9 +348,16 @@ bool VekCutterLimits::AddTouch(const Window& window, size_t first, size_t last, 
 void VekCutterLimits::Clip(Stops& stops, Course course, Parts& parts) const {
   size_t next = 0, end = 0;  // the first stops outside the last part, and behind its last one
   for (size_t i = 0; i < stops.size();) {
-    // From a seam, the next place tells to which side it leads.
-    Window window = GetWindow(VekLerp(stops[i].on, stops[std::min(i + 1, stops.size() - 1)].on, 0.5));
-    if (!IsInside(window, stops[i], course)) window = GetWindow(stops[i].on);
+    // From a seam, the next place tells to which side it leads: not where it first runs along that.
+    const Stop& ahead = stops[std::min(i + 1, stops.size() - 1)];
+    const Window own = GetWindow(stops[i].on);
+    Window window = GetWindow(VekLerp(stops[i].on, ahead.on, 0.5));
+    const auto isSoonBehind = [&](size_t k) {
+      const double beyond = GetExcess(window, stops[i], k), rest = -GetExcess(window, ahead, k);
+      return window.low[k] == own.low[k] ||
+             beyond * stops[i].point.DistanceTo(ahead.point) <= pair_.resolution * (beyond + rest);
+    };
+    if (!IsInside(window, stops[i], course) || !isSoonBehind(0) || !isSoonBehind(1)) window = own;
     const size_t first = i;
     while (i < stops.size() && IsInside(window, stops[i], course)) ++i;
     if (i == first) {
@@ -359,6 +374,12 @@ void VekCutterLimits::Clip(Stops& stops, Course course, Parts& parts) const {
     parts.push_back(CutAtLimits(stops, isBehindSeam ? end : first, i - 1, window, course, end));
     if (std::vector<Place>& part = parts.back(); isBehindSeam && part.size() > 1 && parts.end()[-2].size() > 1)
       part.front() = parts.end()[-2].back();
+    // Behind a seam that it passes at next to no angle, a line may end before it has clearly left that.
+    const auto isBehind = [&](const Stop& stop) { return GetWindow(stop.on).low != window.low; };
+    if (!isBehindSeam && end > first && end < i && isBehind(stops[i - 1]) &&
+        !(i < stops.size() && IsInside(GetWindow(stops[i].on), stops[i], course)) &&
+        heights_.GetLength(parts.back().back(), stops[i - 1].at) > pair_.resolution)
+      next = i = end;
   }
 }
 

@@ -58,7 +58,7 @@ class VekCutterLimits {
   bool IsInside(const Window& window, const Stop& stop, Course course) const;
   double GetBlur(Course course) const;  // within it, a line is at a limit
   Place FindOnLine(const Stop& a, const Stop& b, double share, Course course) const;
-  std::optional<double> FindBetweenSeams(const Stop& a, const Stop& b) const;
+  std::optional<double> FindBehindSeam(const Stop& a, const Stop& b) const;
   Stops Divide(const std::vector<Place>& places, Course course) const;
   void Divide(Stop a, Stop b, const Place& sag, Course course, Stops& stops) const;
   void GoToPole(const Stop& pole, Course course, Stops& part) const;

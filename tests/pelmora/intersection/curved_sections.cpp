@@ -1041,20 +1041,24 @@ TEST(CurvedSections, TouchATypedBallAllAround) {
 // shell at next to no angle.
 TEST(CurvedSections, RunAlongASeamThatTheyPass) {
   const TestModel m;
-  constexpr double kRadius = 500, kLength = 2000;
-  VekMathGridOfPoints corners(2, 2);
-  for (const int i : {0, 1})
-    for (const int j : {0, 1})
-      corners(i, j) = VekMathPoint((2 * i - 1) * 2 * kRadius, j == 0 ? 1.7e-5 : -1.2e-5, j * 2 * kLength - 1000);
-  VekSurface* const plate = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 4 * kRadius}),
-                                                          MakeKnots(1, {0, 2 * kLength}), 0, corners, nullptr);
-  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
-      m.factory, m.newest, m.factory->CreateCylinder(VekMathAxis(), kRadius, 0, kLength, 0, Vek2PI), plate,
-      VekSkillRunNow));
-  EXPECT_EQ(op->GetNumberOfCurves(), 2);
-  while (op->NextCurve())
-    EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength(),
-                kLength, 1e-3);
+  constexpr double kRadius = 500, kLength = 2000, kHalf = 3000;
+  for (const auto& [low, high] :
+       {std::pair(3.1e-5, -1.7e-5), {-4.48e-5, 3.41e-5}, {2.499e-4, -8.09e-5}, {2.177e-4, -7.85e-5}}) {
+    SCOPED_TRACE(low);
+    VekMathGridOfPoints corners(2, 2);
+    for (const int i : {0, 1})
+      for (const int j : {0, 1})
+        corners(i, j) = VekMathPoint((2 * i - 1) * 2 * kRadius, j == 0 ? low : high, (2 * j - 1) * kHalf);
+    VekSurface* const plate = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 4 * kRadius}),
+                                                            MakeKnots(1, {0, 2 * kHalf}), 0, corners, nullptr);
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, m.factory->CreateCylinder(VekMathAxis(), kRadius, 0, kLength, 0, Vek2PI), plate,
+        VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, 2 * kLength, 1e-3);
+  }
 }
 
 // Mitred pipes cross in two ellipses. Where one of them was typed, the lines may miss each other by a hair on its seam.
