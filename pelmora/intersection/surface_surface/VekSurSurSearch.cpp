@@ -41,12 +41,33 @@ VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair)
     sheets_[i] = std::make_unique<Sheet>(pair.surface[i], pair.limits[i], -1, 0);
     sheets_[i]->HalveBends();
   }
-  // The curves of solutions often run along parameter lines. This direction is slanted against these.
-  constexpr double kSlant = 0.50660591821168885722;
-  slant_[0] = 1 / pair.speed[0], slant_[1] = kSlant / pair.speed[1];
+  SetSlant(pair.speed);
 }
 
 VekSurSurSearch::~VekSurSurSearch() = default;
+
+// The curves of solutions often run along parameter lines. This direction is slanted against these.
+void VekSurSurSearch::SetSlant(const double* speed) {
+  constexpr double kSlant = 0.50660591821168885722;
+  slant_[0] = 1 / speed[0], slant_[1] = kSlant / speed[1];
+}
+
+void VekSurSurSearch::SetFoldTest(std::shared_ptr<const VekFoldTest> test) {
+  foldTest_ = std::move(test);
+  // Speeds are measured in the middle. An offset that folds there nearly stands still, and a slant by such a speed would
+  // run along a parameter line: all turns would lie beside the tips of folds, where they can't be told from these.
+  double speed[2] = {pair_.speed[0], pair_.speed[1]};
+  for (const double s : {0.1, 0.5, 0.9})
+    for (const double t : {0.1, 0.5, 0.9}) {
+      VekMathVector u, v;
+      pair_.surface[0]->EvalFirstDeriv(
+          pair_.surface[0]->CreateParam(std::lerp(pair_.domain.GetMin(0), pair_.domain.GetMax(0), s),
+                                        std::lerp(pair_.domain.GetMin(1), pair_.domain.GetMax(1), t)),
+          u, v);
+      speed[0] = std::max(speed[0], u.Norm()), speed[1] = std::max(speed[1], v.Norm());
+    }
+  SetSlant(speed);
+}
 
 VekSurSurSearch::Sheet& VekSurSurSearch::GetLine(int k, double value) {
   if (!line_ || lineUnknown_ != k || lineValue_ != value) {

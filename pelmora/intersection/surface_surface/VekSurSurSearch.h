@@ -25,7 +25,7 @@ class VekSurSurSearch {
   explicit VekSurSurSearch(const VekSurSurPair& pair);
   // For a surface that shall meet itself, given twice: every place is one with itself, and not reported. Also for
   // offsets of one surface, which are near each other everywhere.
-  void SetFoldTest(std::shared_ptr<const VekFoldTest> test) { foldTest_ = std::move(test); }
+  void SetFoldTest(std::shared_ptr<const VekFoldTest> test);
   ~VekSurSurSearch();
 
   // Areas over which the surfaces lie on each other are left out when they are known. `isKnown` reports whether a part
@@ -66,6 +66,7 @@ class VekSurSurSearch {
     int fixed = -1;  // unknown, or -1 for turns
     double value = 0;
   };
+  void SetSlant(const double* speed);  // of u and v
   // Kept until another one is needed, with the patches of the other surface that come within the resolution of it.
   Sheet& GetLine(int k, double value);
   std::vector<VekBoxTree::Pair> FindNearInRow(int k);

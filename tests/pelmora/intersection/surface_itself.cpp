@@ -184,6 +184,35 @@ TEST(SurfaceItself, KnownAnswers) {
   }
 }
 
+// A bowl that is offset beyond both radii of its middle crosses itself in the planes of its symmetry. The lengths are
+// those of the closed form.
+TEST(SurfaceItself, BowlsOffsetBeyondAllTheirBends) {
+  const TestModel m;
+  const struct {
+    const char* name;
+    double radii[2], offset, half;
+    double strip;  // of the bowl, from one of its borders
+    double length;
+  } cases[] = {
+      {"nearly still in the middle", {12, 6}, 14, 8, 16, 7.6242},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto bowl = [&](double u, double v) {
+      const double x = c.half * (2 * u - 1), y = c.half * (2 * v - 1);
+      return VekMathPoint(x, y, 0.5 * (x * x / c.radii[0] + y * y / c.radii[1]));
+    };
+    VekSurface* const sheet =
+        MakeOffset(m.factory, MakeSplineSurface(m.factory, bowl, 2 * c.half, 2 * c.half, 4, 4), c.offset);
+    sheet->SetLimits(VekSurLimits(0, 0, c.strip, 2 * c.half, sheet->GetParamReference()));
+    VekIntersectionAutoSurImp op(m.factory, m.newest, sheet);
+    op.Run();
+    const std::vector<Polyline> curves = ReadCurves(op);
+    ASSERT_EQ(curves.size(), 1u);
+    EXPECT_NEAR(curves[0].GetLength(), c.length, 2e-3);
+  }
+}
+
 // An extruded rose: any two of its petals cross along the middle line, which it comes back to at even distances.
 TEST(SurfaceItself, AllFoldsMayMeetInOneLine) {
   const TestModel m;
