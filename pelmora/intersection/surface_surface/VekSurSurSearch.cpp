@@ -373,7 +373,8 @@ bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
 void VekSurSurSearch::AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition,
                                          std::vector<Find>& finds) {
   double x[4];
-  if (FindContact(a, b, condition, 100 * smallest_, x))  // what lies farther off is found from there
+  const auto isTrivial = [&] { return foldTest_ && foldTest_->IsTrivial(x); };  // the tip of a fold beside the place
+  if (FindContact(a, b, condition, 100 * smallest_, x) && !isTrivial())  // what lies farther off is found from there
     Add(finds, x, true);
   else if (condition.fixed < 0 && FindNear(a, b, x))
     Add(finds, x, false);
