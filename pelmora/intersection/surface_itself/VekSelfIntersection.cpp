@@ -74,7 +74,8 @@ void VekSelfIntersection::FollowBorder(int unknown, double value, const double* 
   if (std::ranges::any_of(state_->curves, passes)) return;
   const VekMathInterval range = pair.domain.GetInterval(unknown ^ 1);
   std::unique_ptr<VekSurSurResultCurve> curve = VekFollowLine(state_->pair, unknown, place, range, CurveOnBorder);
-  if (!curve) {
+  constexpr double kLeastLength = 300;  // in resolutions: a border that crosses the surface leaves it sooner
+  if (!curve || curve->GetApproximateLength() < kLeastLength * pair.resolution) {
     StorePointSolution(place, PtBothWays, InitBorderSurface);
     return;
   }

@@ -196,6 +196,7 @@ TEST(SurfaceItself, BowlsOffsetBeyondAllTheirBends) {
   } cases[] = {
       {"nearly still in the middle", {12, 6}, 14, 8, 16, 7.6242},
       {"in the centre of a bend", {6, 8}, 8, 10, 20, 3.9425},
+      {"through a border", {20, 10}, 30, 30, 5, 4.2518},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
