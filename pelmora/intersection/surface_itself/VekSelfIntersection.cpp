@@ -33,7 +33,8 @@ int VekSelfIntersection::IsIntersecting() { return 1; }
 void VekSelfIntersection::ComputeBorderPoints() {
   const VekSurSurPair& pair = RequirePair();
   VekSurSurSearch& search = RequireSearch();
-  search.SetFoldTest(std::make_shared<VekFoldTest>(pair));
+  const auto fold = std::make_shared<const VekFoldTest>(pair);
+  search.SetFoldTest(fold);
   // Where the second place lies on a border, the first one of the mirror image does.
   for (int k = 0; k < 2; ++k)
     for (const bool isLow : {true, false}) {
@@ -43,10 +44,10 @@ void VekSelfIntersection::ComputeBorderPoints() {
       const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
       const bool isOverlap = search.HasContinuum() && !isPole;
       for (const VekSurSurSearch::Find& find : finds)
-        if (isOverlap)
-          FollowBorder(k, line, find.x);
-        else
+        if (!isOverlap)
           StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
+        else if (!fold->IsBesideRidge(find.x))
+          FollowBorder(k, line, find.x);
     }
 }
 

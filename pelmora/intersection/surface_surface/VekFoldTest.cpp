@@ -15,9 +15,6 @@
 
 namespace {
 
-// Places closer than this count as one. In resolutions.
-constexpr double kClosest = 50, kTrivial = 10;
-
 // Returns the surface of which this one is an offset, and adds the distance.
 const VekSurface* FindReference(const VekSurface* surface, double& distance) {
   for (;;) {
@@ -186,9 +183,9 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
   return rise < kSteepest * (1 - largest) * std::sqrt(determinant / (aa * bb));
 }
 
-bool VekFoldTest::IsTrivial(const double* x) const {
+bool VekFoldTest::IsWayShort(const double* x, double length) const {
   const double way[2] = {GetWay(0, x[0], x[2]), GetWay(1, x[1], x[3])};
-  return !VekLeavesStart(kTrivial * pair_.resolution, [&](double share) {
+  return !VekLeavesStart(length * pair_.resolution, [&](double share) {
     double y[2];
     for (int d = 0; d < 2; ++d) {
       y[d] = x[d] + way[d] * share;

@@ -31,9 +31,14 @@ class VekFoldTest {
   };
   Verdict Compare(const Part& a, const Part& b) const;
   // Whether two places are one because the way between them is short, also across a seam or around a pole.
-  bool IsTrivial(const double* x) const;
+  bool IsTrivial(const double* x) const { return IsWayShort(x, kTrivial); }
+  // The same beside the ridge of a fold, whose both sides keep within the resolution of each other for a while.
+  bool IsBesideRidge(const double* x) const { return IsWayShort(x, kRidge); }
 
  private:
+  // Places closer than this count as one, beside a ridge and elsewhere. In resolutions.
+  static constexpr double kClosest = 50, kTrivial = 10, kRidge = 100;
+  bool IsWayShort(const double* x, double length) const;
   double GetWay(int d, double from, double to) const;  // signed; the shorter one where the surface is closed
   bool IsFlat(const double low[2], const double high[2]) const;
 

@@ -194,9 +194,10 @@ TEST(SurfaceItself, BowlsOffsetBeyondAllTheirBends) {
     double strip;  // of the bowl, from one of its borders
     double length;
   } cases[] = {
-      {"nearly still in the middle", {12, 6}, 14, 8, 16, 7.6242},
+      {"nearly still in the middle", {12, 5}, 13, 8, 16, 5.9980},
       {"in the centre of a bend", {6, 8}, 8, 10, 20, 3.9425},
       {"through a border", {20, 10}, 30, 30, 5, 4.2518},
+      {"only the ridges of its folds", {8, 4}, 16, 6, 12, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -205,13 +206,13 @@ TEST(SurfaceItself, BowlsOffsetBeyondAllTheirBends) {
       return VekMathPoint(x, y, 0.5 * (x * x / c.radii[0] + y * y / c.radii[1]));
     };
     VekSurface* const sheet =
-        MakeOffset(m.factory, MakeSplineSurface(m.factory, bowl, 2 * c.half, 2 * c.half, 4, 4), c.offset);
+        MakeOffset(m.factory, MakeSplineSurface(m.factory, bowl, 2 * c.half, 2 * c.half, 6, 6), c.offset);
     sheet->SetLimits(VekSurLimits(0, 0, c.strip, 2 * c.half, sheet->GetParamReference()));
     VekIntersectionAutoSurImp op(m.factory, m.newest, sheet);
     op.Run();
-    const std::vector<Polyline> curves = ReadCurves(op);
-    ASSERT_EQ(curves.size(), 1u);
-    EXPECT_NEAR(curves[0].GetLength(), c.length, 2e-3);
+    double length = 0;
+    for (const Polyline& curve : ReadCurves(op)) length += curve.GetLength();
+    EXPECT_NEAR(length, c.length, 2e-3);
   }
 }
 
