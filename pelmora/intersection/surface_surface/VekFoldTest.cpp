@@ -51,6 +51,11 @@ VekFoldTest::VekFoldTest(const VekSurSurPair& pair)
     for (const bool isHigh : {false, true}) isPole_[d][isHigh] = features.IsPole(d, isHigh);
     isClosed_[d] = features.IsClosed(d) && !isPole_[d][0];
   }
+  double distance = 0;
+  const VekSurface& reference = *FindReference(surface_, distance);
+  const VekSurfaceFeatures under(reference,
+                                 VekSurLimits(low_[0], low_[1], high_[0], high_[1], reference.GetParamReference()));
+  for (int d = 0; d < 2; ++d) referenceSpeed_[d] = under.GetSpeed(d);
   for (const VekCrease& gap : features.FindGaps()) gaps_[gap.k].push_back(gap.value);
   for (std::vector<double>& gaps : gaps_) std::sort(gaps.begin(), gaps.end());
 }

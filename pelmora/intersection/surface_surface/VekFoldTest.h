@@ -34,6 +34,8 @@ class VekFoldTest {
   bool IsTrivial(const double* x) const { return IsWayShort(x, kTrivial); }
   // The same beside the ridge of a fold, whose both sides keep within the resolution of each other for a while.
   bool IsBesideRidge(const double* x) const { return IsWayShort(x, kRidge); }
+  // Of the parameter u (0) or v (1) on the surface that is offset.
+  double GetSpeedOfReference(int k) const { return referenceSpeed_[k]; }
 
  private:
   // Places closer than this count as one, beside a ridge and elsewhere. In resolutions.
@@ -45,7 +47,7 @@ class VekFoldTest {
   const VekSurSurPair& pair_;
   const VekSurface* const surface_;
   const bool areOffsets_;
-  double low_[2], high_[2];
+  double low_[2], high_[2], referenceSpeed_[2];
   bool isClosed_[2], isPole_[2][2];  // along u and v; the lower and the upper border
   std::vector<double> gaps_[2];      // lines at which the surface is torn, as offsets are at creases
 };

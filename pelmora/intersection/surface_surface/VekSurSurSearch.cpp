@@ -54,18 +54,9 @@ void VekSurSurSearch::SetSlant(const double* speed) {
 
 void VekSurSurSearch::SetFoldTest(std::shared_ptr<const VekFoldTest> test) {
   foldTest_ = std::move(test);
-  // Speeds are measured in the middle. An offset that folds there nearly stands still, and a slant by such a speed would
-  // run along a parameter line: all turns would lie beside the tips of folds, where they can't be told from these.
-  double speed[2] = {pair_.speed[0], pair_.speed[1]};
-  for (const double s : {0.1, 0.5, 0.9})
-    for (const double t : {0.1, 0.5, 0.9}) {
-      VekMathVector u, v;
-      pair_.surface[0]->EvalFirstDeriv(
-          pair_.surface[0]->CreateParam(std::lerp(pair_.domain.GetMin(0), pair_.domain.GetMax(0), s),
-                                        std::lerp(pair_.domain.GetMin(1), pair_.domain.GetMax(1), t)),
-          u, v);
-      speed[0] = std::max(speed[0], u.Norm()), speed[1] = std::max(speed[1], v.Norm());
-    }
+  // An offset nearly stands still where it folds. A slant by its own speeds would run along a parameter line, and all
+  // turns would lie beside the tips of folds, where they can't be told from these.
+  const double speed[2] = {foldTest_->GetSpeedOfReference(0), foldTest_->GetSpeedOfReference(1)};
   SetSlant(speed);
 }
 

@@ -184,8 +184,8 @@ TEST(SurfaceItself, KnownAnswers) {
   }
 }
 
-// A bowl that is offset beyond both radii of its middle crosses itself in the planes of its symmetry. The lengths are
-// those of the closed form.
+// A bowl or a saddle that is offset beyond the radii of its middle crosses itself in the planes of its symmetry. The
+// lengths are those of the closed form.
 TEST(SurfaceItself, BowlsOffsetBeyondAllTheirBends) {
   const TestModel m;
   const struct {
@@ -195,6 +195,7 @@ TEST(SurfaceItself, BowlsOffsetBeyondAllTheirBends) {
     double length;
   } cases[] = {
       {"nearly still in the middle", {12, 5}, 13, 8, 16, 5.9980},
+      {"a saddle", {10, -5}, 11, 6, 12, 14.2148},
       {"in the centre of a bend", {6, 8}, 8, 10, 20, 3.9425},
       {"through a border", {20, 10}, 30, 30, 5, 4.2518},
       {"only the ridges of its folds", {8, 4}, 16, 6, 12, 0},
