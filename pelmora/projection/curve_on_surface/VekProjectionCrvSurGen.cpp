@@ -26,6 +26,7 @@
 #include "VekTolerance.h"
 #include "VekWidenedBound.h"
 #include "pelmora/comparison/VekExtractSameTangentVORNE.h"
+#include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -517,12 +518,13 @@ void VekProjectionCrvSurGen::GetStartingPointsIndex(int& begin, int& end) {
   begin = curve.begin, end = curve.end;
 }
 
-// A piece that ends within the resolution of an end of the curve reaches it.
+// A piece that ends within the resolution of an end of the curve reaches it. The speed there does not tell: many curves
+// stand still at their ends.
 bool VekProjectionCrvSurGen::IsEnd(double w, double end) const {
   const VekTolerance& tolerance = GetModelTolerance();
-  const double gap = std::fabs(w - end);
-  return gap <= tolerance.Epsg() ||
-         gap * curve_->EvalFirstDeriv(curve_->CreateParam(end)).Norm() <= tolerance.Resolution();
+  return std::fabs(w - end) <= tolerance.Epsg() ||
+         VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_->CreateParam(w),
+                                      curve_->CreateParam(end), curve_, tolerance.Resolution(), 0);
 }
 
 bool VekProjectionCrvSurGen::IsComplete() {

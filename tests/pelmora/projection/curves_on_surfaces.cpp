@@ -1500,6 +1500,25 @@ TEST(CurvesOnSurfaces, PointsAreReadAfterTheCurves) {
   EXPECT_NEAR(sum, 16 + 24, 1e-6);
 }
 
+// Drawings stand still at their corners, where control points coincide. A part of a side does not reach them.
+TEST(CurvesOnSurfaces, PartsOfCurvesThatStandStillAreNotTheWhole) {
+  TestModel model;
+  VekPlane* const plate = model.factory->CreatePlane(VekMathPlane());
+  plate->SetLimits(VekSurLimits(4, -9, 9, 9, plate->GetParamReference()));
+  VekMathSetOfPoints poles(4);
+  for (const int i : {0, 1, 2, 3}) poles[i] = VekMathPoint(i < 2 ? 0 : 12, i < 2 ? 0 : 3, 5);
+  VekCurve* const side = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+  VekProjectionCrvSurGen op(model.factory, model.newest, side, plate);
+  op.Run();
+  ASSERT_TRUE(op.NextCurve());
+  EXPECT_TRUE(op.IsPartial());
+  side->SetLimits(VekCrvLimits(0.4, 0.6, side->GetParamReference()));
+  op.SetLimits(side->GetLimits());
+  op.Run();
+  ASSERT_TRUE(op.NextCurve());
+  EXPECT_TRUE(op.IsComplete());
+}
+
 // The tip of a cone has a normal for each of its lines. A circle that runs over all of them has its feet there.
 TEST(CurvesOnSurfaces, CurvesOverTheNormalsOfATip) {
   TestModel model;
