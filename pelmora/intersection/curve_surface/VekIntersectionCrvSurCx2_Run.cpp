@@ -99,7 +99,7 @@ void VekIntersectionCrvSurCx2::IntersectPart() {
 void VekIntersectionCrvSurCx2::DropTwinsAtStart(const VekCrvParam& start, const VekCrvParam& end) {
   std::vector<VekMathPoint> atEnd;
   const auto isAt = [this](const Point& point, const VekCrvParam& w) {
-    return std::fabs(point.w - w) * curve_->EvalFirstDeriv(w).Norm() <= tolerance_;
+    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), point.w, w, curve_, tolerance_, 0) != 0;
   };
   for (const Point& point : points_)
     if (isAt(point, end)) atEnd.push_back(baseSurface_->EvalPoint(point.uv));

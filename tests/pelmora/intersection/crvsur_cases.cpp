@@ -786,13 +786,19 @@ TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
   }
 }
 
-// Limits that end before they start go over the closing point, which is one place. An open curve has none.
+// Limits that end before they start go over the closing point, which is one place. An open curve has none. A drop stands
+// still there.
 TEST(CurveSurface, LimitsMayGoOverTheClosingPoint) {
   const Model model;
   VekPlane *const upright = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), kX, kZ)),
                   *const level = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), kX, kY));
   VekCurve *const ring = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 0), kX, kY)),
                   *const line = model.Line(model.P(0, -20, 0), model.P(0, 20, 0));
+  VekMathSetOfPoints poles(7);
+  const VekMathPoint shape[] = {model.P(0, 0, 0),   model.P(0, 0, 0), model.P(4, 4, 0), model.P(8, 0, 0),
+                                model.P(4, -4, 0), model.P(0, 0, 0), model.P(0, 0, 0)};
+  for (int i = 0; i < 7; ++i) poles[i] = shape[i];
+  VekCurve* const drop = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 1, 2, 3, 4}), 0, poles, nullptr);
   const struct {
     VekCurve* curve;
     double from, to;
@@ -800,7 +806,8 @@ TEST(CurveSurface, LimitsMayGoOverTheClosingPoint) {
     double length;
   } cases[] = {{ring, 50, 10, {20 * VekPI}, 20 * VekPI - 40},
                {ring, 30, 10, {10 * VekPI, 20 * VekPI}, 20 * VekPI - 20},
-               {line, 30, 10, {20}, 20}};
+               {line, 30, 10, {20}, 20},
+               {drop, 3, 1, {4}, 2}};
   for (VekSoftwareConfiguration* const rules : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)})
     for (const auto& c : cases) {
       SCOPED_TRACE(c.from);
