@@ -177,13 +177,15 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places, const VekKnownTracks& know
     int cut;
     bool isParallel = false;
     if ((a.isFlat && b.isFlat) || count > kMostPairs) {
-      isParallel = (a.axes[0] ^ b.axes[0]).Norm() <= a.turn + b.turn || (a.folds && (b.folds || !a.IsCrossedBy(b))) ||
-                   (b.folds && !b.IsCrossedBy(a));
+      // Centres above a plane only seem to fold: where it stands still, as at the corners of drawings, by rounding.
+      const bool arePlanes = a.turn + b.turn < 1e-9;
+      isParallel = (a.axes[0] ^ b.axes[0]).Norm() <= a.turn + b.turn ||
+                   (!arePlanes && ((a.folds && (b.folds || !a.IsCrossedBy(b))) || (b.folds && !b.IsCrossedBy(a))));
       if (!isParallel || pair.parallelCuts >= kMostParallelCuts || count > kMostPairs) {
         FindPlaces(a, b, isParallel, known, places, beside);
         continue;
       }
-      if (a.turn + b.turn < 1e-9) continue;  // planes
+      if (arePlanes) continue;
       cut = b.reach > a.reach;
     } else {
       cut = a.isFlat ? 1 : b.isFlat ? 0 : b.reach > a.reach;

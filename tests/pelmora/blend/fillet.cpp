@@ -1819,6 +1819,28 @@ TEST(ConstantFillet, StopsAtNarrowNotches) {
   }
 }
 
+// Control points coincide at the corners of drawings. There both walls stand still, and rounding tells how they bend: it
+// is another one in each direction.
+TEST(ConstantFillet, IsWholeBetweenWallsThatStandStillAtTheirEnds) {
+  for (int turn = 0; turn < 40; ++turn) {
+    BlendModel model;
+    const double a = turn, b = 0.7 * turn;
+    const VekMathVector along(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), std::sin(b)),
+        out(-std::sin(a), std::cos(a), 0), sides[2] = {out, along ^ out};
+    VekSurface* walls[2];
+    for (const int i : {0, 1}) {
+      VekMathGridOfPoints poles(4, 2);
+      for (int j = 0; j < 8; ++j)
+        poles(j / 2, j % 2) = VekMathPoint(13, -7, 5) + along * (j < 4 ? 0 : 80) + sides[i] * (j % 2 ? 60 : 0);
+      walls[i] = model.factory->CreateNurbsSurface(MakeKnots(3, {0, 80}), MakeKnots(1, {0, 60}), 0, poles, nullptr);
+    }
+    VekConstantFilletTool tool(model.newest, 3);
+    const std::vector<double> found = RunAndMeasure(*model.Create({walls[0], 1}, {walls[1], -1}, tool), 2);
+    EXPECT_EQ(found[0], 1) << turn;
+    EXPECT_NEAR(found[1], 80, 1e-3) << turn;
+  }
+}
+
 TEST(ConstantFillet, TellsWhatItIs) {
   FilletModel model;
   VekConstantFilletTool tool(model.newest, 6);
