@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
+#include "VekBisect.h"
 #include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
@@ -67,13 +69,13 @@ class ConstantDraft : public VekDraftRulings {
         sine_(std::sin(draft.angle * VekPI / 180)),
         cosine_(std::cos(draft.angle * VekPI / 180)) {}
 
-  double EvalRoom(double t) const override {
+  double EvalRoomAt(double t) const override {
     const VekMathVector T = profile_.EvalFirstDeriv(Locate(t));
     const double along = T * direction_;
     return cosine_ * cosine_ - along * along / T.SquareNorm();
   }
 
-  VekRuling Expand(double t) const override {
+  VekRuling ExpandAt(double t) const override {
     VekMathPoint point;
     VekMathVector d1, d2, d3;
     profile_.Eval(Locate(t), VekCrvEvalCommand::EvalUpToThirdDerivative, &point, &d1, &d2, &d3);
@@ -90,7 +92,7 @@ class ConstantDraft : public VekDraftRulings {
 
   // Such a surface is developable, and all of this stays finite where a ruling comes to run along the profile. There
   // the little room that is left shows on which side the rulings meet.
-  Fold EvalFold(double t) const override {
+  Fold EvalFoldAt(double t) const override {
     constexpr double kLeastRoom = 1e-13, kRounding = 1e-14;  // the last one of the room
     VekMathVector d1, d2;
     profile_.Eval(Locate(t), VekCrvEvalCommand(VekEvalFirst | VekEvalSecond), nullptr, &d1, &d2);
@@ -134,14 +136,14 @@ class VariableDraft : public VekDraftRulings {
     if (most - least < profile_.GetToleranceObject().AngleEpsilon()) degrees_ = least, law_ = nullptr;
   }
 
-  double EvalRoom(double t) const override {
-    const VekRuling ruling = Expand(t);
+  double EvalRoomAt(double t) const override {
+    const VekRuling ruling = ExpandAt(t);
     const VekMathVector P = Take(ruling.point, 1), across = P ^ Take(ruling.direction, 0);
     const double room = (EvalNormal(t) ^ direction_).SquareNorm() * across.SquareNorm() / P.SquareNorm();
     return std::isfinite(room) ? room : 0;
   }
 
-  VekRuling Expand(double t) const override {
+  VekRuling ExpandAt(double t) const override {
     VekMathPoint point;
     VekMathVector d1, d2;
     profile_.Eval(Locate(t), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
@@ -234,6 +236,44 @@ VekDraftRulings::VekDraftRulings(const VekSimpleDraftSurfaceCreationData& draft,
       ends_{LeadTo(profile_, draft.limits.GetLowParam(), draft.limits.GetHighParam()),
             LeadTo(profile_, draft.limits.GetHighParam(), draft.limits.GetLowParam())} {}
 
+VekDraftRulings::Steady VekDraftRulings::FindSteady(int arc) const {
+  constexpr double kBeside = 1e-9;  // of the arc
+  const double resolution = profile_.GetToleranceObject().Resolution();
+  const VekCrvLimits whole = profile_.GetArcLimits(arc);
+  const double ends[] = {std::max(whole.GetLowParam(), ends_[0].GetParam()),
+                         std::min(whole.GetHighParam(), ends_[1].GetParam())};
+  Steady steady{arc, {-VekMathInfinite, VekMathInfinite}};
+  const double length = ends[1] - ends[0];
+  if (length <= profile_.GetToleranceObject().Epsg()) return steady;
+  for (const int k : {0, 1}) {
+    const double beside = std::lerp(ends[k], ends[1 - k], kBeside);
+    if (profile_.EvalFirstDeriv(profile_.CreateParam(beside)).Norm() * length > resolution) continue;
+    const VekMathPoint there = profile_.EvalPoint(Locate(ends[k]));
+    const auto isThere = [&](double t) { return profile_.EvalPoint(Locate(t)).DistanceTo(there) <= resolution; };
+    steady.ends[k] = VekBisect(ends[k], std::midpoint(ends[0], ends[1]), isThere).outside;
+  }
+  return steady;
+}
+
+double VekDraftRulings::GetSteady(double t) const {
+  const double least = profile_.GetToleranceObject().Epsg();
+  if (t < ends_[0].GetParam() - least || t > ends_[1].GetParam() + least) return t;
+  if (const int arc = Locate(t).GetArc(); !steady_ || arc != steady_->arc) steady_ = FindSteady(arc);
+  return std::clamp(t, steady_->ends[0], steady_->ends[1]);
+}
+
+VekRuling VekDraftRulings::Expand(double t) const {
+  const double from = GetSteady(t), way = t - from;
+  const VekRuling ruling = ExpandAt(from);
+  if (way == 0) return ruling;
+  VekMathPoint point;
+  VekMathVector d1, d2;
+  profile_.Eval(Locate(t), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
+  const VekMathVector turn = Take(ruling.direction, 1), bend = Take(ruling.direction, 2);
+  return {Put(FromOrigin(point), d1, d2),
+          Put(Take(ruling.direction, 0) + (turn + bend * (0.5 * way)) * way, turn + bend * way, bend)};
+}
+
 std::optional<int> VekDraftRulings::FindEnd(double t) const {
   const double least = profile_.GetToleranceObject().Epsg(), low = ends_[0].GetParam(), high = ends_[1].GetParam();
   if (t <= low && t > low - least) return 0;
@@ -252,15 +292,17 @@ std::vector<double> VekDraftRulings::FindJumps() const {
   return jumps;
 }
 
-VekDraftRulings::Fold VekDraftRulings::EvalFold(double t) const {
-  const VekRuling ruling = Expand(t);
+VekDraftRulings::Fold VekDraftRulings::EvalFoldAt(double t) const {
+  const VekRuling ruling = ExpandAt(t);
   const VekMathVector H = Take(ruling.direction, 0), normal = Take(ruling.point, 1) ^ H;
   return {normal.SquareNorm(), (Take(ruling.direction, 1) ^ H) * normal};
 }
 
+VekMathVector VekDraftRulings::EvalTangent(double t) const { return profile_.EvalFirstDeriv(Locate(GetSteady(t))); }
+
 double VekDraftRulings::EvalSide(double t) const {
   constexpr double kNone = 1e-12;  // an upright draft stands on no side
-  const VekRuling ruling = Expand(t);
+  const VekRuling ruling = ExpandAt(GetSteady(t));
   const VekMathVector normal = Take(ruling.point, 1) ^ Take(ruling.direction, 0);
   const double sine = normal * direction_ / normal.Norm();
   return std::fabs(sine) > kNone ? sine : kNone;

@@ -87,10 +87,10 @@ std::optional<VekDraftSurfaceComputerCx2::Section> VekDraftSurfaceComputerCx2::E
   const std::unique_ptr<const VekDraftRulings> rulings = VekDraftRulings::Create(Data());
   if (!(rulings->EvalRoom(t) > 0)) return std::nullopt;
   const VekRuling ruling = rulings->Expand(t);
-  const auto take = [](const VekJet3<double, 2>& jet, int k) {
-    return VekMathVector(jet.x[0].c[k], jet.x[1].c[k], jet.x[2].c[k]);
+  const auto take = [](const VekJet3<double, 2>& jet) {
+    return VekMathVector(jet.x[0].c[0], jet.x[1].c[0], jet.x[2].c[0]);
   };
-  Section section{take(ruling.point, 0), take(ruling.point, VekJetIndex(1, 0)), take(ruling.direction, 0), {}};
+  Section section{take(ruling.point), rulings->EvalTangent(t), take(ruling.direction), {}};
   section.normal = section.tangent ^ section.ruling;
   section.normal = section.normal / section.normal.Norm();
   return section;
@@ -251,16 +251,19 @@ void VekDraftSurfaceComputerCx2::ComputeLimitOverflow(const VekCrvParam& param, 
   if (VekReportMissing(surface)) return;
   VekSurParam at;
   GetSurfaceParam(param, at, surface);
-  double uv[] = {at.GetParamU(), at.GetParamV()};
+  double uv[] = {at.GetParamU(), at.GetParamV()}, limits[4];
+  surface->GetLimits().GetExtremities(limits[0], limits[1], limits[2], limits[3]);
   for (int step = 0; step < 10; ++step) {  // to the foot of the point, also on what continues the surface
     VekMathVector du, dv;
     at = surface->CreateParam(uv[0], uv[1]);
     surface->EvalFirstDeriv(at, du, dv);
     const VekMathVector offset = point - surface->EvalPoint(at), normal = du ^ dv;
+    if (du.Norm() * (limits[2] - limits[0]) <= factory_->GetResolution()) {  // the profile stands still
+      uv[1] += offset * dv / dv.SquareNorm();
+      continue;
+    }
     uv[0] += (offset ^ dv) * normal / normal.SquareNorm(), uv[1] += (du ^ offset) * normal / normal.SquareNorm();
   }
-  double limits[4];
-  surface->GetLimits().GetExtremities(limits[0], limits[1], limits[2], limits[3]);
   for (const int k : {0, 1}) {
     overflow[k] = std::max(0., limits[k] - uv[k]), overflow[2 + k] = std::max(0., uv[k] - limits[2 + k]);
     if (box) box[2 * k] = std::min(limits[k], uv[k]), box[2 * k + 1] = std::max(limits[2 + k], uv[k]);

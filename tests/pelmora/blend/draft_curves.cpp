@@ -189,6 +189,22 @@ TEST(DraftCurves, AreShortenedByABendThatBeginsAtAKnot) {
   }
 }
 
+// Control points coincide at the ends of a straight side, which stands still there: its direction is rounding, and that is
+// another one in each position.
+TEST(DraftCurves, AreAsLongAsWantedOverSidesThatStandStillAtTheirEnds) {
+  const TestModel model;
+  for (int turn = 0; turn < 60; ++turn) {
+    const VekMathPoint corners[2] = {{13.7, -0.3 * turn, 5.1}, {13.7 + 30 * std::cos(turn), 30 * std::sin(turn), 7.3}};
+    VekMathSetOfPoints poles(4);
+    for (int i = 0; i < 4; ++i) poles[i] = corners[i / 2];
+    VekCurve* const side = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 30}), 0, poles, nullptr);
+    const std::unique_ptr<VekDraftCrv> op(VekCreateDraftCrv(
+        model.factory, model.newest, side, VekMathDirection(0, 0, 1), 15, -20, 40, nullptr, nullptr, VekSkillRunNow));
+    double lengths[2];
+    EXPECT_EQ(op->GetMaxLength(lengths[0], lengths[1]), 1) << turn;
+  }
+}
+
 // An upright arc is as steep as the angle at a known place: beyond it there is no draft, and there the rulings run
 // along the arc and meet at once.
 TEST(DraftCurves, EndWhereTheProfileIsAsSteepAsTheirAngle) {

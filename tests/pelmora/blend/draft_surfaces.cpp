@@ -62,6 +62,12 @@ struct Model : TestModel {
     }
     return factory->CreateSpline(points);
   }
+  // As drawing programs write it: it stands still where control points coincide.
+  VekCurve* Cubic(const std::array<VekMathVector, 4>& corners) {
+    VekMathSetOfPoints poles(4);
+    for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint() + corners[size_t(i)] * s;
+    return factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+  }
   std::unique_ptr<VekDraftSurfaceComputer> Draft(VekCurve* profile, double degrees, double low, double high,
                                                  int side = 1) {
     return std::unique_ptr<VekDraftSurfaceComputer>(
@@ -133,6 +139,7 @@ TEST(DraftSurfaces, HaveTheAngleEverywhere) {
         {"arc from above", model.Arc({5, 5, 5}, 40, 0.5, 2, kY * -1.)},
         {"leaning arc", model.Arc({5, 5, 5}, 40, 0.5, 2, kY + kUp * 0.3)},
         {"wave", model.Spline(wave)},
+        {"drawn side", model.Cubic({{{3, 2, 1}, {3, 2, 1}, {40, 20, 5}, {40, 20, 5}}})},
     };
     for (const auto& p : profiles)
       for (const double degrees : {0., 5., -20.}) {
