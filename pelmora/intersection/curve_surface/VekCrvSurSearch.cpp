@@ -287,6 +287,19 @@ bool VekCrvSurSearch::TreatAcross(const Pair& pair, const VekCurvePieces::Cell& 
   return true;
 }
 
+// Whether a piece is as narrow as a point and runs evenly along its length: the curve has one place beside it at a
+// time. Where a surface stands still all along a border, as a wall does over a corner of a drawing, no piece is
+// regular.
+bool VekCrvSurSearch::IsStrip(const VekSurfacePieces::Cell& piece) const {
+  const double common = piece.f.Norm() + piece.cubic[1].Norm() + piece.cubic[2].Norm() + piece.GetRest();
+  const auto isNarrow = [&](const VekMathVector& linear, const VekMathVector& square, const VekMathVector& cubic) {
+    return linear.Norm() + square.Norm() + cubic.Norm() + common <= kSmallPiece * tolerance_;
+  };
+  const auto isEven = [&](const VekMathVector& along) { return GetBend(piece, along / along.SquareNorm()) < kRegular; };
+  return (isNarrow(piece.a, piece.e, piece.cubic[0]) && isEven(piece.b)) ||
+         (isNarrow(piece.b, piece.g, piece.cubic[3]) && isEven(piece.a));
+}
+
 // A curve that may run along the surface is followed from the middle of its piece. What that does not explain is
 // halved. False when too little is known of the surface's shape, or both pieces are as small as a point.
 bool VekCrvSurSearch::TreatAlong(const Pair& pair, const VekCurvePieces::Cell& on1, const double sizes[2]) {
@@ -297,7 +310,7 @@ bool VekCrvSurSearch::TreatAlong(const Pair& pair, const VekCurvePieces::Cell& o
   const double bends[2] = {GetBend(on2, (on2.b ^ normal) / square), GetBend(on2, (normal ^ on2.a) / square)};
   const double tilt = GetBend(on2, normal / std::sqrt(square));
   if (!(bends[0] < kRegular && bends[1] < kRegular && tilt < kRegular * std::max(on2.a.Norm(), on2.b.Norm())))
-    return false;
+    return IsStrip(on2) && CutCovered(pair);
   if (CutCovered(pair)) return true;
   const VekMathVector up = normal / std::sqrt(square);
   // What keeps the two from being separated: how far the curve rises, or how the surface bends.

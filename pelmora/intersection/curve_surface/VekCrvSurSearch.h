@@ -73,6 +73,7 @@ class VekCrvSurSearch {
   bool IsAtCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool TreatAcross(const Pair& pair, const VekCurvePieces::Cell& on1);
   bool TreatAlong(const Pair& pair, const VekCurvePieces::Cell& on1, const double sizes[2]);
+  bool IsStrip(const VekSurfacePieces::Cell& piece) const;
   void TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   static bool IsLevel(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool IsInNextPatch(const VekSurfacePieces::Cell& on2, const VekCrvSurNode& node) const;

@@ -786,8 +786,8 @@ TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
   }
 }
 
-// Limits that end before they start go over the closing point, which is one place. An open curve has none. A drop stands
-// still there.
+// Limits that end before they start go over the closing point, which is one place. An open curve has none. A drop
+// stands still there.
 TEST(CurveSurface, LimitsMayGoOverTheClosingPoint) {
   const Model model;
   VekPlane *const upright = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), kX, kZ)),
@@ -795,7 +795,7 @@ TEST(CurveSurface, LimitsMayGoOverTheClosingPoint) {
   VekCurve *const ring = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 0), kX, kY)),
                   *const line = model.Line(model.P(0, -20, 0), model.P(0, 20, 0));
   VekMathSetOfPoints poles(7);
-  const VekMathPoint shape[] = {model.P(0, 0, 0),   model.P(0, 0, 0), model.P(4, 4, 0), model.P(8, 0, 0),
+  const VekMathPoint shape[] = {model.P(0, 0, 0),  model.P(0, 0, 0), model.P(4, 4, 0), model.P(8, 0, 0),
                                 model.P(4, -4, 0), model.P(0, 0, 0), model.P(0, 0, 0)};
   for (int i = 0; i < 7; ++i) poles[i] = shape[i];
   VekCurve* const drop = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 1, 2, 3, 4}), 0, poles, nullptr);
@@ -845,6 +845,23 @@ TEST(CurveSurface, DrawingsLieOnTheirPlaneFromEndToEnd) {
     const double w = 0.05 * i;
     EXPECT_LE(image->EvalPoint(image->CreateParam(w)).DistanceTo(drawing->EvalPoint(drawing->CreateParam(w))), 1e-3)
         << w;
+  }
+}
+
+// A wall over such a drawing stands still all along its edges.
+TEST(CurveSurface, LinesLieOnTheEdgesOfDrawnWalls) {
+  const Model model;
+  VekMathSetOfPoints poles(4);
+  poles[0] = poles[1] = model.P(0, 0, 0), poles[2] = poles[3] = model.P(40, 0, 0);
+  VekCurve* const side = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+  VekSurface* const wall =
+      model.factory->CreateTabulatedCylinder(side, side->GetLimits(), VekMathDirection(0, 0, 1), 0, 30);
+  for (const double x : {0., 40.}) {
+    VekLine* const line = model.Line(model.P(x, 0, -5), model.P(x, 0, 40));
+    const Operator op = model.Run(line, wall);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_TRUE(op->NextCurve());
+    ExpectStretch(model, *op, line, 5, 35);
   }
 }
 
