@@ -214,10 +214,20 @@ bool VekBSpline::RemoveKnot(double t, double allowed, double* error) {
   // one equation more than unknown points. The recursion from the left divides by a, the one from the right by 1 - a;
   // they meet where a passes one half, and the remaining equation there gives the error.
   const int first = r - p, last = r - s;
+  const auto old = [&](int i) { return poles.data() + static_cast<size_t>(i) * width; };
+  if (last < first) {  // no equation: the curve is torn there, unless both ends are one
+    double gap = 0;
+    for (int c = 0; c < width; ++c) gap = std::max(gap, std::fabs(old(first)[c] - old(last)[c]));
+    if (error) *error = gap;
+    if (!(gap <= allowed)) return false;
+    poles.erase(poles.begin() + static_cast<ptrdiff_t>(first) * width,
+                poles.begin() + static_cast<ptrdiff_t>(first + 1) * width);
+    knots.erase(knots.begin() + r);
+    return true;
+  }
   auto weight = [&](int i) { return (t - knots[i]) / (knots[i + p + 1] - knots[i]); };
   int meeting = first;
   while (meeting < last && weight(meeting) >= 0.5) ++meeting;
-  const auto old = [&](int i) { return poles.data() + static_cast<size_t>(i) * width; };
   std::vector<double> fresh(static_cast<size_t>(last - first + 2) * width);  // P[first - 1] ... P[last]
   const auto made = [&](int i) { return fresh.data() + static_cast<size_t>(i - first + 1) * width; };
   std::copy(old(first - 1), old(first), made(first - 1));

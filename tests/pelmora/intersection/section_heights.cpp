@@ -226,3 +226,16 @@ TEST(SectionHeights, EndAtTearsOfAnyLength) {
   }
   EXPECT_EQ(ends, std::set<double>({0, 1}));
 }
+
+// Some programs write each patch with control points of its own. Where these are one, its border is a knot like others.
+TEST(SectionHeights, GoOnOverKnotsOfFullMultiplicity) {
+  const TestModel m(1);
+  constexpr double kAt[] = {0, 10, 10, 20};
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(kAt[i], kAt[j], kAt[i] - 7);
+  const VekKnotVector knots = MakeKnots(1, {0, 1, 2}, {2});
+  const VekSurface& sheet = *m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekHeightPatches heights(sheet, sheet.GetLimits(), VekMathPlane(), 1e-3);
+  for (const int d : {0, 1}) EXPECT_EQ(heights.GetPieces(d).size(), 1);
+}
