@@ -274,10 +274,11 @@ void Fitter::Fit(Patch& patch) const {
 }
 
 bool Fitter::Run() {
-  constexpr size_t kMostPatches = 1 << 14;
+  constexpr size_t kMostPatches = 1 << 14, kMostHalvings = 4;
   if (zoomsIn_) ZoomIn();
+  const size_t most = std::max(kMostPatches, kMostHalvings * patches_.size());
   ChooseDegrees();
-  for (int round = 0; patches_.size() < kMostPatches; ++round) {
+  for (int round = 0; patches_.size() < most; ++round) {
     std::erase_if(patches_, [&](const Patch& patch) {  // halves
       double lengths[2] = {};
       if (!patch.b || patch.isFitted) return false;

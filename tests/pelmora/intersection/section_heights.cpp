@@ -239,3 +239,21 @@ TEST(SectionHeights, GoOnOverKnotsOfFullMultiplicity) {
   const VekHeightPatches heights(sheet, sheet.GetLimits(), VekMathPlane(), 1e-3);
   for (const int d : {0, 1}) EXPECT_EQ(heights.GetPieces(d).size(), 1);
 }
+
+// An offset may have more patches than one gets that is hard to follow.
+TEST(SectionHeights, AreKnownOfManyPatches) {
+  const TestModel m(1);
+  constexpr int kCount = 130;
+  VekMathGridOfPoints poles(kCount + 1, kCount + 1);
+  std::vector<double> ends;
+  for (int i = 0; i <= kCount; ++i) {
+    ends.push_back(i);
+    for (int j = 0; j <= kCount; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, (i + j) % 2 ? 0.1 : -0.1);
+  }
+  const VekKnotVector knots = MakeKnots(1, ends);
+  VekSurface* const base = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekSurface& offset =
+      *VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(5, base, base->GetLimits());
+  const VekMathPlane plane(VekMathPoint(0, 0, 5), VekMathVector(0, 0, 1));
+  EXPECT_TRUE(VekHeightPatches(offset, offset.GetLimits(), plane, 1e-3).IsKnown());
+}
