@@ -186,9 +186,9 @@ bool VekCuttingSurface::IsFarFrom(const std::vector<double>& points, const Poles
   return true;
 }
 
-bool VekCuttingSurface::IsSmallBeside(const Range* heights) const {
+bool VekCuttingSurface::IsSmallBeside(const Range* heights, double resolution) const {
   constexpr double kMuch = 4;
   for (size_t k = kind_ == Flat ? 1 : 0; k < reach_.size(); ++k)
-    if (heights[k][1] - heights[k][0] > kMuch * (reach_[k][1] - reach_[k][0])) return true;
+    if (heights[k][1] - heights[k][0] > kMuch * std::max(reach_[k][1] - reach_[k][0], resolution)) return true;
   return false;
 }

@@ -62,8 +62,9 @@ class VekCuttingSurface {
   };
   // Whether these points all lie on one side of the part that cuts, farther from it than half its length and more.
   bool IsFarFrom(const std::vector<double>& points, const Poles& poles, int rows, double more) const;
-  // Whether that part is much smaller than another surface with such heights, of which most is far from it then.
-  bool IsSmallBeside(const Range* heights) const;
+  // Whether that part is much smaller than another surface with such heights, of which most is far from it then. What
+  // is slimmer than the resolution counts as that wide: around it, nothing smaller is far.
+  bool IsSmallBeside(const Range* heights, double resolution) const;
 
  private:
   VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekMathAxis& axis, double radius);

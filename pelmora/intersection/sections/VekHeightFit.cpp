@@ -144,7 +144,7 @@ bool Fitter::IsFar(const VekPatchBlock& block) {
       heights[k++] = {extent.GetMin() + least - origin, extent.GetMax() + most - origin};
     }
     if (!cutter_.MayBeNear(heights.data(), resolution_)) return true;
-    zoomsIn_ |= block.IsSinglePatch() && cutter_.IsSmallBeside(heights.data());
+    zoomsIn_ |= block.IsSinglePatch() && cutter_.IsSmallBeside(heights.data(), resolution_);
     return false;
   };
   if (isOut([&](const VekMathVector& normal) {
@@ -200,7 +200,7 @@ bool Fitter::FacesCutter(const Patch& patch, double lengths[2]) const {
     const auto [low, high] = std::ranges::minmax(b);
     heights.push_back({low - kSurely * error, high + kSurely * error});
   }
-  const bool isLarge = cutter_.IsSmallBeside(heights.data());
+  const bool isLarge = cutter_.IsSmallBeside(heights.data(), resolution_);
   for (const int i : {0, 1}) {
     lengths[0] += isLarge ? places[i][1].DistanceTo(places[i + 1][1]) : 0;
     lengths[1] += isLarge ? places[1][i].DistanceTo(places[1][i + 1]) : 0;

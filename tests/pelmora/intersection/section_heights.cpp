@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <map>
 #include <set>
@@ -16,6 +17,7 @@
 #include "VekHeightPatches.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
@@ -28,7 +30,9 @@
 #include "VekSmoothParts.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
+#include "VekSurLimits.h"
 #include "VekSurSurPair.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 
 // From a curved cutting surface the distance differs by its square. `reach`: how far it is compared; that of a cone is
@@ -256,4 +260,22 @@ TEST(SectionHeights, AreKnownOfManyPatches) {
       *VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(5, base, base->GetLimits());
   const VekMathPlane plane(VekMathPoint(0, 0, 5), VekMathVector(0, 0, 1));
   EXPECT_TRUE(VekHeightPatches(offset, offset.GetLimits(), plane, 1e-3).IsKnown());
+}
+
+// Rounding may leave limits that are all but one.
+TEST(SectionHeights, BesideASlimPlaneNeedFewPatches) {
+  const TestModel m(1);
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= 20; ++i) places.AddPoint(std::array{5. * i, 3 * std::sin(0.9 * i), 0.}.data());
+  VekCurve* const wave = m.factory->CreateSpline(places);
+  const VekSurface& wall =
+      *m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(0, 0, 1), -50, 50);
+  VekPlane& plane =
+      *m.factory->CreatePlane(VekMathPlane(VekMathPoint(50, 0, 0), VekMathVector(0, 1, 0), VekMathVector(1, 0, 0)));
+  plane.SetLimits(VekSurLimits(0, -45, 1e-6, 45, plane.GetParamReference()));
+  VekCuttingSurface cutter = *VekCuttingSurface::Make(plane);
+  cutter.KeepTo(plane, plane.GetLimits());
+  const VekHeightPatches heights(wall, wall.GetLimits(), cutter, 1e-3);
+  EXPECT_TRUE(heights.IsKnown());
+  EXPECT_LT(heights.GetPieces(0).size(), 1000);
 }
