@@ -174,6 +174,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
   }
   Place middle = heights_.GetBetween(a.at, b.at, share);
   if (course == Crossing && !heights_.FindOnLine(a.at, b.at, share, 0.5 * length, middle)) return stops.push_back(b);
+  if (turns && (middle == a.at || middle == b.at)) return stops.push_back(b);  // it leaps: no place lies between them
   const Stop m = MakeStop(middle, a.on);
   Place next;  // a quarter where it bends evenly
   for (const size_t k : {0, 1})

@@ -16,6 +16,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekError.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
@@ -1538,4 +1539,21 @@ TEST(CurvedSections, EndAtASmoothNeighbour) {
       EXPECT_EQ(op->GetNumberOfPoints(), 0);
       EXPECT_EQ(CountContacts(*op, pipe, c.size), 1);
     }
+}
+
+// The offset of a sheet without width leaps from one side to the other: no halving of a line comes to an end there.
+TEST(CurvedSections, OfASheetThatLeapsEnd) {
+  const TestModel m;
+  const std::string isHigh = "0111000 1101011 1001110 1010011 0011100 1010001 0111001";
+  VekMathGridOfPoints poles(7, 7);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 7; ++j) poles(i, j) = VekMathPoint(i, 0, isHigh[static_cast<size_t>(8 * i + j)] - '0');
+  VekSurface* const base =
+      m.factory->CreateNurbsSurface(MakeKnots(3, {0, 1, 2, 3, 4}), MakeKnots(2, {0, 1, 2, 3, 4, 5}), 0, poles, nullptr);
+  VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+      -1.68881, base, base->GetLimits());
+  const VekMathAxis axis(VekMathPoint(-2, 0, 1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                         VekMathVector(0, 0, 1));
+  VekSurface* const cone = m.factory->CreateCone(axis, 3, 0.25 * VekPI, 0, Vek2PI, -9, 15);
+  EXPECT_THROW(VekCreateIntersection(m.factory, m.newest, offset, cone, VekSkillRunNow), VekError::ThrowSmartPtr);
 }
