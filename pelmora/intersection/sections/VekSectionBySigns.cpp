@@ -447,6 +447,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(const std::vecto
     }
   std::vector<Cut> cuts;
   for (const Node& node : nodes) {
+    VekMathInterruption::Check();
     const Place& x = node.x;
     const VekMathPoint p = heights_.EvalPoint(x);
     const auto isLevel = [&](const Place& foot) {  // on the way there

@@ -10,6 +10,7 @@
 #include "VekBisect.h"
 #include "VekHoldsBetween.h"
 #include "VekLinesByPatch.h"
+#include "VekMathInterruption.h"
 #include "VekPlacesInSpace.h"
 #include "VekSectionBySigns.h"
 #include "VekValley.h"
@@ -182,6 +183,7 @@ bool VekSectionBySigns::IsBetweenLinesThatCross(const std::vector<Place>& floor)
 }
 
 void VekSectionBySigns::FindContact(const Cell& cell, Known& known) {
+  VekMathInterruption::Check();
   const Place &low = cell.low, &high = cell.high;
   const bool isFromTouch = low == high && cell.bend == 0 && !cell.before;
   const bool isHidden = low == high && cell.bend != 0;  // the deepest place of a part that cannot be seen

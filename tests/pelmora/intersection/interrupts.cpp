@@ -2,15 +2,21 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <memory>
+#include <vector>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekMathAxis.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmInputError.h"
 #include "VekPlane.h"
 #include "VekSplineCurve.h"
@@ -20,6 +26,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 TEST(Interrupts, EndLongSearches) {
   TestModel m;
@@ -48,4 +55,29 @@ TEST(Interrupts, EndLongSearches) {
     op->EnableInterrupt(nullptr);
     op->Run();
   }
+}
+
+// A sheet with a saddle on each corner of a chessboard: all its lines cross there.
+TEST(Interrupts, AreAskedForInEachPhaseOfASection) {
+  const TestModel m;
+  constexpr int kCount = 40;
+  VekMathGridOfPoints poles(kCount + 1, kCount + 1);
+  std::vector<double> ends;
+  for (int i = 0; i <= kCount; ++i) {
+    if (i < kCount) ends.push_back(i);
+    for (int j = 0; j <= kCount; ++j) poles(i, j) = VekMathPoint(i, j, (i + j) % 2 ? 0 : i % 2 ? -1 : 1);
+  }
+  const VekKnotVector knots = MakeKnots(2, ends);
+  const VekSurface* const sheet = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const std::unique_ptr<VekOzmOperator> op(
+      VekCreateIntersection(m.factory, m.newest, sheet, m.factory->CreatePlane(VekMathPlane()), VekSkillUnrun));
+  static std::clock_t last, longest;
+  op->EnableInterrupt([](int, int) -> unsigned char {
+    const std::clock_t now = std::clock();
+    longest = std::max(longest, now - last), last = now;
+    return 0;
+  });
+  const std::clock_t start = last = std::clock();
+  op->Run();
+  EXPECT_LT(3 * longest, std::clock() - start);
 }
