@@ -324,10 +324,15 @@ void VekNearCopies::AddCurves(const VekNurbsSurface& graph, const std::vector<Pl
   const auto add = [&](const VekCurveNode& node) {
     const double least = kExact * pair_->resolution;
     if (nodes.size() > 1 && measure(nodes.back(), node) <= least) nodes.pop_back();  // the last one is an end
-    const double way = nodes.empty() ? 0 : measure(nodes.back(), node), from = nodes.empty() ? 0 : nodes.back().param;
-    if (!nodes.empty() && way <= least) return;
+    if (!nodes.empty() && measure(nodes.back(), node) <= least) return;
+    double param = 0;  // by the same lengths as the derivatives of nodes
+    if (!nodes.empty()) {
+      const VekCurveNode& last = nodes.back();
+      param = last.param +
+              std::hypot((node.x[0] - last.x[0]) * pair_->speed[0], (node.x[1] - last.x[1]) * pair_->speed[1]);
+    }
     nodes.push_back(node);
-    nodes.back().param = from + way;
+    nodes.back().param = param;
   };
   const auto finish = [&] {
     if (nodes.size() > 1) {

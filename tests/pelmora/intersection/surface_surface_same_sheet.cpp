@@ -22,6 +22,7 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCurve.h"
@@ -571,6 +572,33 @@ TEST(SameSheet, NearCopiesCrossWhereTheirHeightsSaySo) {
     return VekMathPoint(x, y, 1.5 * std::sin(0.07 * x + 1) * std::cos(0.06 * y));
   };
   ask(13, shape, 32, shape, 1, 0, 0);
+}
+
+static VekSurface* MakeSteepGround(const TestModel& m, int count, double sway) {  // of as many patches along each side
+  VekMathGridOfPoints poles(count + 2, count + 2);
+  std::vector<double> ends;
+  for (int i = 0; i < count + 2; ++i) {
+    if (i <= count) ends.push_back(i);
+    for (int j = 0; j < count + 2; ++j)
+      poles(i, j) =
+          VekMathPoint(i, j, 1.2 * std::sin(0.9 * i) * std::cos(0.8 * j) + sway * std::sin(0.31 * i + 0.17 * j));
+  }
+  const VekKnotVector knots = MakeKnots(2, ends);
+  return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+}
+
+// Along a slope, a line is longer than on the map.
+TEST(SameSheet, NearCopiesOfSteepGroundCrossInFewArcs) {
+  const TestModel m;
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, MakeSteepGround(m, 20, 0),
+                                                                        MakeSteepGround(m, 20, 0.05), VekSkillRunNow));
+  int places = 0;
+  while (op->NextCurve()) {
+    VekMathSetOfPointsNDTwoTangents track(4, 1);
+    op->GetDefinitionPoints(track), places += track.GetNumberOfPoints();
+  }
+  EXPECT_GT(places, 0);
+  EXPECT_LT(places, 1000);
 }
 
 // They sway across each other in one line along y and two along x, one of which a part doesn't reach. All are cut where
