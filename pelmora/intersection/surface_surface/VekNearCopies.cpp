@@ -88,7 +88,7 @@ bool VekNearCopies::MakeCells() {
     breaks_[d].push_back(high);
   }
   const size_t cells[2] = {breaks_[0].size() - 1, breaks_[1].size() - 1};
-  constexpr size_t kMostCells = 40000;  // heights in all of them would take longer than a march
+  constexpr size_t kMostCells = 1000000;
   if (cells[0] * cells[1] > kMostCells) return false;
   int patches[2][2];
   for (const size_t i : {size_t(0), cells[0] / 2, cells[0] - 1})  // excludes nearly all other sheets

@@ -23,12 +23,15 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekNearCopies.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSurLimits.h"
+#include "VekSurSurPair.h"
 #include "VekTorus.h"
 #include "pelmora/approximation/VekFrFApproxSurface.h"
 #include "pelmora/factories/ApproximationFactories.h"
@@ -599,6 +602,13 @@ TEST(SameSheet, NearCopiesOfSteepGroundCrossInFewArcs) {
   }
   EXPECT_GT(places, 0);
   EXPECT_LT(places, 1000);
+}
+
+TEST(SameSheet, GroundOfManyPatchesHasNearCopies) {
+  const TestModel m;
+  VekSurface* const surfaces[] = {MakeSteepGround(m, 205, 0), MakeSteepGround(m, 205, 0.05)};
+  const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+  EXPECT_TRUE(VekNearCopies::Find(std::make_shared<VekSurSurPair>(m.factory, m.newest, surfaces, limits)));
 }
 
 // They sway across each other in one line along y and two along x, one of which a part doesn't reach. All are cut where
