@@ -13,6 +13,7 @@
 #include "MakeKnots.h"
 #include "TemporaryFolder.h"
 #include "VekByteSink.h"
+#include "VekCanonicalSurface.h"
 #include "VekCone.h"
 #include "VekCrc32c.h"
 #include "VekError.h"
@@ -398,7 +399,15 @@ TEST(FactoryFiles, DamageEndsInAClearErrorOrSoundGeometry) {
       EXPECT_STRNE(error->GetParameter(1), "");
       continue;
     }
-    for (const VekGeometry* object = nullptr; (object = loaded->Next(object));) Sample(object);
+    for (const VekGeometry* object = nullptr; (object = loaded->Next(object));) {
+      Sample(object);
+      const auto* const surface = dynamic_cast<const VekCanonicalSurface*>(object);
+      if (!surface) continue;
+      VekMathAxis axis;
+      VekMathVector x, y, z;
+      surface->GetAxis(axis), axis.GetDirections(x, y, z);
+      EXPECT_LT(std::abs(x * y) + std::abs(y * z) + std::abs(z * x), 1e-5) << surface->IsA();
+    }
     VekCloseOzmContainer(loaded);
   }
   EXPECT_GT(refused, copies / 2);
