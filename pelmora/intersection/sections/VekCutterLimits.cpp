@@ -105,26 +105,35 @@ VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b,
   return x;
 }
 
-// Where a chord passes a seam and also the other seam or a limit, it leads through one more turn of the limits between
-// them. Returns the middle of that part as a share of the chord, nothing where it is too short to be told.
-std::optional<double> VekCutterLimits::FindBehindSeam(const Stop& a, const Stop& b) const {
-  const Window from = GetWindow(a.on), to = GetWindow(b.on);
-  double shares[2];
-  bool passesSeam = false;
-  for (const size_t k : {0, 1}) {
-    const bool isBehind = isSeam_[k] && from.low[k] != to.low[k], isOut = GetExcess(from, a, k) > 0;
-    if (!isBehind && (isSeam_[k] || isOut == (GetExcess(to, b, k) > 0))) return std::nullopt;
-    const Window& window = isOut ? from : to;
-    const double limit = isBehind                                 ? std::max(from.low[k], to.low[k])
-                         : (isOut ? a : b).on[k] > window.high[k] ? window.high[k]
-                                                                  : window.low[k];
-    // One of them may begin on the seam up to rounding.
-    shares[k] = std::clamp((limit - a.on[k]) / (b.on[k] - a.on[k]), 0., 1.);
-    passesSeam |= isBehind;
-  }
-  if (!passesSeam || std::abs(shares[0] - shares[1]) * a.point.DistanceTo(b.point) <= pair_.resolution)
+// Where a chord passes a seam, it may lead through a turn of the limits in which neither of its ends lies: between both
+// seams of a ring, or between a seam and the end of a pipe. Returns the middle of that part as a share of the chord,
+// nothing where it is too short to be told.
+std::optional<double> VekCutterLimits::FindBesideSeam(const Stop& a, const Stop& b) const {
+  const Window ends[] = {GetWindow(a.on), GetWindow(b.on)};
+  const double hair = heights_.GetHair();
+  if (std::ranges::none_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
+        return isSeam_[k] && (ends[0].low[k] != ends[1].low[k] || GetExcess(ends[0], a, k) >= -hair ||
+                              GetExcess(ends[1], b, k) >= -hair);
+      }))
     return std::nullopt;
-  return 0.5 * (shares[0] + shares[1]);
+  const auto isIn = [&](const Window& window, const Stop& stop) { return GetExcess(window, stop) < -hair; };
+  for (size_t turns = 0; turns < 4; ++turns) {
+    Window window;
+    double from = 0, to = 1;
+    for (const size_t k : {0, 1}) {
+      const Window& end = ends[turns >> k & 1];
+      const double way = b.on[k] - a.on[k];
+      window.low[k] = end.low[k], window.high[k] = end.high[k];
+      if (way == 0) continue;
+      const auto [first, last] = std::minmax({(end.low[k] - a.on[k]) / way, (end.high[k] - a.on[k]) / way});
+      from = std::max(from, first), to = std::min(to, last);
+    }
+    if ((to - from) * a.point.DistanceTo(b.point) <= pair_.resolution) continue;
+    Stop middle = a;
+    middle.on = VekLerp(a.on, b.on, 0.5 * (from + to));
+    if (isIn(window, middle) && !isIn(window, a) && !isIn(window, b)) return 0.5 * (from + to);
+  }
+  return std::nullopt;
 }
 
 // Adds places until the line passes a border of the limits at most once between two of them, and turns by a small angle
@@ -160,7 +169,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
   if ((isIn || isOut) && !turns) return stops.push_back(b);
   double share = 0.5;
   if (isKnown && !turns) {  // the chord is as good, and may lead through a corner
-    const std::optional<double> between = FindBehindSeam(a, b);
+    const std::optional<double> between = FindBesideSeam(a, b);
     if (!between && (IsInside(GetWindow(a.on), a, course) || IsInside(GetWindow(b.on), b, course)))
       return stops.push_back(b);
     // Where it leads past a corner, it is as far from both limits there.
@@ -261,6 +270,15 @@ std::vector<VekCutterLimits::Stops> VekCutterLimits::CutAtPoles(const Stops& sto
   return parts;
 }
 
+// Whether a line leaves the other limits so little behind a seam that no part of its own lies between the two.
+bool VekCutterLimits::EndsBesideSeam(const Window& window, const Stop& inside, const Stop& outside, size_t k) const {
+  constexpr double kMost = 2;  // hairs: of what reaches farther, the middle is a stop behind the seam
+  const double from = GetExcess(window, inside, 1 - k), to = GetExcess(window, outside, 1 - k);
+  if (!isSeam_[k] || isSeam_[1 - k] || to <= pair_.resolution) return false;  // only the seam cuts it
+  const double share = from < 0 ? -from / (to - from) : 0;
+  return std::lerp(GetExcess(window, inside, k), GetExcess(window, outside, k), share) <= kMost * heights_.GetHair();
+}
+
 // What stops from `first` to `last` leave of a line, which passes the limits before or behind them, if at all. Where it
 // only touches a limit or a corner, that is one place; where it runs along a limit, that is a part of it.
 std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& stops, size_t first, size_t last,
@@ -268,29 +286,33 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
                                                                  size_t& end) const {
   const bool isCut[] = {first > 0, last + 1 < stops.size()};
   bool runsAlong[2];  // a limit, from which it never parts: that doesn't cut it
+  for (const size_t k : {0, 1})
+    runsAlong[k] = (!isSeam_[k] || course == Contact) &&
+                   std::all_of(&stops[first] - isCut[0], &stops[last] + 1 + isCut[1],
+                               [&](const Stop& s) { return std::abs(GetExcess(window, s, k)) <= pair_.resolution; });
+  bool isOpen[2][2];  // at each end, whether the limit doesn't cut there
   for (const size_t k : {0, 1}) {
-    const auto isAt = [&](double most) {
-      return [&, most](const Stop& s) { return std::abs(GetExcess(window, s, k)) <= most; };
-    };
-    runsAlong[k] =
-        std::all_of(&stops[first] - isCut[0], &stops[last] + 1 + isCut[1], isAt(pair_.resolution)) &&
-        (!isSeam_[k] || course == Contact || std::all_of(&stops[first], &stops[last] + 1, isAt(heights_.GetHair())));
+    isOpen[0][k] = isOpen[1][k] = runsAlong[k];
+    if (course == Contact) continue;
+    if (isCut[0]) isOpen[0][k] |= EndsBesideSeam(window, stops[first], stops[first - 1], k);
+    if (isCut[1]) isOpen[1][k] |= EndsBesideSeam(window, stops[last], stops[last + 1], k);
   }
-  const auto getExcess = [&](const Stop& stop) {
-    return std::max(runsAlong[0] ? -HUGE_VAL : GetExcess(window, stop, 0),
-                    runsAlong[1] ? -HUGE_VAL : GetExcess(window, stop, 1));
+  const auto getExcessAt = [&](const bool isFree[2], const Stop& stop) {
+    return std::max(isFree[0] ? -HUGE_VAL : GetExcess(window, stop, 0),
+                    isFree[1] ? -HUGE_VAL : GetExcess(window, stop, 1));
   };
+  const auto getExcess = [&](const Stop& stop) { return getExcessAt(runsAlong, stop); };
   const double rounding = 1e-6 * pair_.resolution;
   const auto cut = [&](double most) {  // what is no farther outside
     size_t i = first, j = last;
-    while (isCut[0] && i < j && getExcess(stops[i]) > most + rounding) ++i;
-    while (isCut[1] && i < j && getExcess(stops[j]) > most + rounding) --j;
-    const auto findEnd = [&](const Stop& inside, const Stop& outside) {
+    while (isCut[0] && i < j && getExcessAt(isOpen[0], stops[i]) > most + rounding) ++i;
+    while (isCut[1] && i < j && getExcessAt(isOpen[1], stops[j]) > most + rounding) --j;
+    const auto findEnd = [&](const Stop& inside, const Stop& outside, const bool isFree[2]) {
       const auto find = [&](double s) { return FindOnLine(inside, outside, s, course); };
       double end = 1;
       for (const size_t k : {0, 1}) {  // one by one: beside one limit, nothing tells how far the other one is
         const double from = GetExcess(window, inside, k) - most, to = GetExcess(window, outside, k) - most;
-        if (runsAlong[k] || to <= rounding) continue;
+        if (isFree[k] || to <= rounding) continue;
         const auto eval = [&](double s, double& beyond) {
           beyond = GetExcess(window, MakeStop(find(s), inside.on), k) - most;
           if (std::abs(beyond) <= rounding) beyond = 0;
@@ -305,9 +327,9 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::CutAtLimits(const Stops& st
     };
     end = j + 1;
     std::vector<Place> part;
-    if (isCut[0]) part.push_back(findEnd(stops[i], stops[i - 1]));
+    if (isCut[0]) part.push_back(findEnd(stops[i], stops[i - 1], isOpen[0]));
     for (size_t k = i; k <= j; ++k) part.push_back(stops[k].at);
-    if (isCut[1]) part.push_back(findEnd(stops[j], stops[j + 1]));
+    if (isCut[1]) part.push_back(findEnd(stops[j], stops[j + 1], isOpen[1]));
     return part;
   };
   const Stop& inmost = *std::ranges::min_element(&stops[first], &stops[last] + 1, {}, getExcess);

@@ -58,11 +58,12 @@ class VekCutterLimits {
   bool IsInside(const Window& window, const Stop& stop, Course course) const;
   double GetBlur(Course course) const;  // within it, a line is at a limit
   Place FindOnLine(const Stop& a, const Stop& b, double share, Course course) const;
-  std::optional<double> FindBehindSeam(const Stop& a, const Stop& b) const;
+  std::optional<double> FindBesideSeam(const Stop& a, const Stop& b) const;
   Stops Divide(const std::vector<Place>& places, Course course) const;
   void Divide(Stop a, Stop b, const Place& sag, Course course, Stops& stops) const;
   void GoToPole(const Stop& pole, Course course, Stops& part) const;
   std::vector<Stops> CutAtPoles(const Stops& stops, Course course) const;
+  bool EndsBesideSeam(const Window& window, const Stop& inside, const Stop& outside, size_t k) const;
   // `end`: the first stop behind what is left.
   std::vector<Place> CutAtLimits(const Stops& stops, size_t first, size_t last, const Window& window, Course course,
                                  size_t& end) const;

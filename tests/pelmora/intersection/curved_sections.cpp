@@ -693,6 +693,39 @@ TEST(CurvedSections, RunBesideASeamUpToALimit) {
   EXPECT_NEAR(length, 4 * kLength + Vek2PI, 0.1);
 }
 
+// A wall whose corners were typed cuts a pipe along its seam, and passes that at a tiny angle somewhere on the way.
+TEST(CurvedSections, PassASeamAtATinyAngle) {
+  const TestModel m;
+  VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(), 10, -10, 20, 0, Vek2PI);
+  for (const double tilt : {2e-7, 1e-6, 4.7e-6, -1e-5, 1e-4})
+    for (const double height : {-8, 3, 15}) {
+      VekSurface* const wall = MakeSheet(m, {0, -tilt * height, 0}, {1, 0, 0}, {0, tilt, 1});
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, wall, pipe, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, 60, 1e-3) << tilt << " at " << height;
+    }
+}
+
+// A countersink ends where its bore begins. They share that rim, and the seam of the bore lies opposite to that of the
+// countersink.
+TEST(CurvedSections, TouchTheRimOfABoreOnBothSidesOfItsSeam) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const bore = MakeTyped(m, m.factory->CreateCylinder(VekMathAxis(), 15, 0, 40, 0, Vek2PI)),
+                    *const sink = m.factory->CreateCone(VekMathAxis({}, -x, -y, z), 15, VekPI / 4, 0, Vek2PI, 0, 20);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sink, bore, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    ASSERT_TRUE(op->GetEdgeCurve());
+    length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+  }
+  EXPECT_NEAR(length, Vek2PI * 15, 0.01);
+}
+
 // Ground that is drawn as one patch up to the end of the model: rounding hides on which side of a cone its places lie,
 // however fine the curve. The section is a branch of the hyperbola (x - 10)^2 - y^2 = 25.
 TEST(CurvedSections, OfGroundThatReachesFarAreFound) {
