@@ -373,7 +373,10 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
       }
       edges.push_back(static_cast<int>(i)), behindTip = -1;
     }
-    isDoubtful |= behindTip == static_cast<int>(i);
+    // Arcs are looked for within the limits only: those of a line that runs along a seam may lie a hair behind it.
+    const bool isInner = i > 0 && i + 1 < places.size();
+    isDoubtful |=
+        behindTip == static_cast<int>(i) || (isInner && !pair_->IsInside(onCutter_ / 2, x, -heights_.GetHair()));
     std::copy_n(way, 4, last);
     track->AddPointWithVector(x, way);
   }

@@ -726,6 +726,26 @@ TEST(CurvedSections, TouchTheRimOfABoreOnBothSidesOfItsSeam) {
   EXPECT_NEAR(length, Vek2PI * 15, 0.01);
 }
 
+// A wall that was typed with five decimals sways a hair behind the seam of a ball, through both of its poles.
+TEST(CurvedSections, SwayAroundASeam) {
+  const TestModel m;
+  constexpr double kRadius = 40;
+  const double sway[] = {0, -1, 1, -1, 1, 1, -1, 1, -1};
+  VekMathGridOfPoints poles(2, 9);
+  for (const int i : {0, 1})
+    for (int j = 0; j < 9; ++j) poles(i, j) = VekMathPoint(200 * i - 100, 3e-5 * sway[j], 25 * j - 100);
+  VekSurface* const wall = m.factory->CreateNurbsSurface(
+      MakeKnots(1, {0, 200}), MakeKnots(3, {0, 20, 40, 60, 80, 100, 120}), 0, poles, nullptr);
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+      m.factory, m.newest, wall, m.factory->CreateSphere(VekMathAxis(), kRadius), VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    ASSERT_TRUE(op->GetEdgeCurve());
+    length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+  }
+  EXPECT_NEAR(length, Vek2PI * kRadius, 0.01);
+}
+
 // Ground that is drawn as one patch up to the end of the model: rounding hides on which side of a cone its places lie,
 // however fine the curve. The section is a branch of the hyperbola (x - 10)^2 - y^2 = 25.
 TEST(CurvedSections, OfGroundThatReachesFarAreFound) {
