@@ -193,7 +193,9 @@ bool VekValley::Begin(Place& x, const Place& near) {
 
 // Whether the floor lies so far beyond the plane that both shores are lines of their own.
 bool VekValley::DipsUnder(const Place& x, const Place& way) const {
-  if (GetHeight(x) >= -0.1 * heights_.GetHair()) return false;
+  // Beside a ball or a pipe, what was approximated sways by less than the latter.
+  const double least = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat ? 0.1 : 0.5;  // hairs
+  if (GetHeight(x) >= -least * heights_.GetHair()) return false;
   constexpr double kAround = 2;  // less than where shores are told, or a contact would end that stands for them
   Place along, across;
   if (!heights_.GetSteps(x, way, along, across)) return false;

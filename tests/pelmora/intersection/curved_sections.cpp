@@ -888,6 +888,24 @@ TEST(CurvedSections, EndWhereBothSeamsOfARingMeet) {
   }
 }
 
+// A ball lies in a funnel that was approximated. That sways by less than can be told, also at a resolution of a
+// hundredth of a micrometre.
+TEST(CurvedSections, LieInAnApproximatedFunnelAtAFineResolution) {
+  const TestModel m(0.01);
+  constexpr double kRadius = 50, kSlope = VekPI / 4;
+  const double height = kRadius / std::cos(kSlope);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis({0, 0, height}, x, y, z), kRadius);
+  const VekSurface* const funnel =
+      m.factory->CreateCone(VekMathAxis({0, 0, 20}, x, y, z), 20, kSlope, 0, Vek2PI, -20 / std::cos(kSlope), 100);
+  const VekSurLimits limits = funnel->GetLimits();
+  VekSurface* const copy =
+      VekMathNurbsBipar(funnel, &limits, funnel->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, ball, copy, VekSkillRunNow));
+  EXPECT_EQ(CountContacts(*op, ball, Vek2PI * kRadius * std::cos(kSlope)), 1);
+}
+
 // An approximation sways by a small part of the resolution, and what was typed by a tenth of it. What lies in it or on
 // it touches it as it touches the exact surface: once, and in one line as long as both.
 TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
