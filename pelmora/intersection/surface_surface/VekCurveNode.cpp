@@ -43,11 +43,19 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
       const VekQuinticMiddle arc(h, a.x[k], a.first[k], a.second[k], b.x[k], b.first[k], b.second[k]);
       middle.x[k] = arc.value, middle.first[k] = arc.slope;
     }
-    // Beside a pole an arc may swing so far out that nothing is found from there.
+    // Beside a pole an arc may swing so far out that nothing is found from there, or what lies a turn away.
     const auto findMiddle = [&] {
-      VekCurveNode between = middle;
+      VekCurveNode between = middle, other;
       for (int k = 0; k < 4; ++k) between.x[k] = 0.5 * (a.x[k] + b.x[k]);
-      return find(middle, node) || find(between, node);
+      const auto getWay = [&](const double* from, const double* to) {
+        const double way[] = {to[0] - from[0], to[1] - from[1], to[2] - from[2], to[3] - from[3]};
+        return pair.ComputeLength(way);
+      };
+      bool isFound = find(middle, node);
+      const double away = isFound ? getWay(node.x, between.x) : HUGE_VAL;
+      if (away > getWay(a.x, b.x) && find(between, other) && getWay(other.x, between.x) < away)
+        node = other, isFound = true;
+      return isFound;
     };
     // Where a surface leaps there is a gap between neighbouring numbers.
     double away[4], turn[4], error = 0;

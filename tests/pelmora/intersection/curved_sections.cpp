@@ -906,6 +906,23 @@ TEST(CurvedSections, LieInAnApproximatedFunnelAtAFineResolution) {
   EXPECT_EQ(CountContacts(*op, ball, Vek2PI * kRadius * std::cos(kSlope)), 1);
 }
 
+// Balls lie in a ring that was typed. Its seam touches them along a circle that passes their poles a hair beside these:
+// there the angle on the ball turns at once.
+TEST(CurvedSections, RunAlongASeamJustBesideAPole) {
+  const TestModel m;
+  const VekMathPoint o(13.1, -41.7, 8.3);
+  const VekMathVector z(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = z ^ x;
+  for (const double radius : {2, 3, 5, 8}) {
+    VekSurface *const ring = MakeTyped(
+                          m, m.factory->CreateTorus(VekMathAxis(o, x, y, z), 4 * radius, 0, Vek2PI, radius, 0, Vek2PI)),
+                      *const ball = m.factory->CreateSphere(VekMathAxis(o + 4 * radius * x, x, y, z), radius);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ring, ball, VekSkillRunNow));
+    ASSERT_GT(op->GetNumberOfCurves(), 0);
+    while (op->NextCurve()) EXPECT_LE(op->GetEdgeCurve()->ComputeMaxGap(), 1e-3) << radius;
+  }
+}
+
 // An approximation sways by a small part of the resolution, and what was typed by a tenth of it. What lies in it or on
 // it touches it as it touches the exact surface: once, and in one line as long as both.
 TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
