@@ -142,9 +142,11 @@ bool VekHeightPatches::IsLowerBeside(const Place& x, int fixed) const {
   const double own = Eval(x), side = own < 0 ? -1 : 1;
   Place along, across;
   if (!GetSteps(x, {static_cast<double>(fixed), 1. - fixed}, along, across)) return false;
+  // The end of the part that cuts may run along the line, too: that doesn't make one side of it nearer.
+  const double allowed = IsOnBorder(x) ? resolution_ : 2 * GetNarrow();
   const auto eval = [&](double s) {
     const Place there = GoOn(x, across, s);
-    return IsInside(there) && cutter_.MayBeNear(EvalPoint(there), resolution_) ? side * Eval(there) : HUGE_VAL;
+    return IsInside(there) && cutter_.MayBeNear(EvalPoint(there), allowed) ? side * Eval(there) : HUGE_VAL;
   };
   const double low = eval(-GetNarrow()), high = eval(GetNarrow()), rise = 0.5 * (high - low),
                bend = low + high - 2 * std::abs(own);

@@ -566,12 +566,12 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
              isBorder = line.kind != VekSectionBySigns::Crossing && !isContact;
   const auto clip = [&](const std::vector<Place>& whole) {
     constexpr int kFew = 4, kEnough = 16;
-    const std::vector<Place> divided = isContact ? whole : DivideSides(whole, kEnough);
+    const std::vector<Place> divided = DivideSides(whole, kEnough);
     if (limits_.AreFarInside(DivideSides(whole, kFew))) return Parts{divided};
     if (!isContact) return limits_.Clip(divided, isBorder ? VekCutterLimits::Straight : VekCutterLimits::Crossing);
     // No side tells where a contact passes between its places, but it is smooth.
-    Parts clipped = limits_.Clip(whole, VekCutterLimits::Contact);
-    return clipped == Parts{whole} ? clipped : limits_.Clip(Refine(whole), VekCutterLimits::Contact);
+    Parts clipped = limits_.Clip(divided, VekCutterLimits::Contact);
+    return clipped == Parts{divided} ? clipped : limits_.Clip(Refine(divided), VekCutterLimits::Contact);
   };
   Parts parts;
   for (const std::vector<Place>& whole : isBorder ? Parts{places} : CutAtPoles(places, isContact))

@@ -923,6 +923,28 @@ TEST(CurvedSections, RunAlongASeamJustBesideAPole) {
   }
 }
 
+// A ball that was typed closes a pipe, which ends in the circle where both touch. The ball sways along that, to both
+// sides of the last patches that the pipe reaches.
+TEST(CurvedSections, CloseAPipeWithATypedBall) {
+  const TestModel m;
+  const VekMathVector z = VekMathVector(1, 2, 3) * (1 / std::sqrt(14)),
+                      x = VekMathVector(2, -1, 0) * (1 / std::sqrt(5)), y = z ^ x;
+  const struct {
+    VekMathPoint centre;
+    double radius;
+  } cases[] = {{{1.41421, -5.47723, 2.64575}, 15}, {{2.82843, -6, 2.64575}, 40}, {{3.4641, -6.32456, 2.64575}, 40}};
+  for (const auto& [centre, radius] : cases) {
+    const VekMathAxis axis(centre, x, y, z);
+    VekSurface *const ball = MakeTyped(m, m.factory->CreateSphere(axis, radius)), *const pipe =
+                                                                                      m.factory->CreateCylinder(
+                                                                                          axis, radius, -2 * radius, 0,
+                                                                                          0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ball, pipe, VekSkillRunNow));
+    EXPECT_EQ(CountContacts(*op, ball, Vek2PI * radius, 0.01), 1) << radius;
+  }
+}
+
 // An approximation sways by a small part of the resolution, and what was typed by a tenth of it. What lies in it or on
 // it touches it as it touches the exact surface: once, and in one line as long as both.
 TEST(CurvedSections, TouchApproximatedSurfacesAsExactOnes) {
