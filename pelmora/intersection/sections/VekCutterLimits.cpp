@@ -270,13 +270,16 @@ std::vector<VekCutterLimits::Stops> VekCutterLimits::CutAtPoles(const Stops& sto
   return parts;
 }
 
-// Whether a line leaves the other limits so little behind a seam that no part of its own lies between the two.
+// Whether a line leaves the other limits so little behind a seam that no part of its own lies between the two. Of two
+// seams, the one that it runs along doesn't cut it there.
 bool VekCutterLimits::EndsBesideSeam(const Window& window, const Stop& inside, const Stop& outside, size_t k) const {
   constexpr double kMost = 2;  // hairs: of what reaches farther, the middle is a stop behind the seam
-  const double from = GetExcess(window, inside, 1 - k), to = GetExcess(window, outside, 1 - k);
-  if (!isSeam_[k] || isSeam_[1 - k] || to <= pair_.resolution) return false;  // only the seam cuts it
-  const double share = from < 0 ? -from / (to - from) : 0;
-  return std::lerp(GetExcess(window, inside, k), GetExcess(window, outside, k), share) <= kMost * heights_.GetHair();
+  const double own[] = {GetExcess(window, inside, k), GetExcess(window, outside, k)},
+               other[] = {GetExcess(window, inside, 1 - k), GetExcess(window, outside, 1 - k)};
+  if (!isSeam_[k] || other[1] <= (isSeam_[1 - k] ? heights_.GetHair() : pair_.resolution)) return false;
+  if (isSeam_[1 - k] && std::abs(own[1] - own[0]) >= std::abs(other[1] - other[0])) return false;
+  const double share = other[0] < 0 ? -other[0] / (other[1] - other[0]) : 0;
+  return std::lerp(own[0], own[1], share) <= kMost * heights_.GetHair();
 }
 
 // What stops from `first` to `last` leave of a line, which passes the limits before or behind them, if at all. Where it

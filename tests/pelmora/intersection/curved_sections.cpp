@@ -923,6 +923,29 @@ TEST(CurvedSections, RunAlongASeamJustBesideAPole) {
   }
 }
 
+// Balls that were typed lie in a ring. Both touch in a circle that sways around one seam of the ring and passes the
+// other one.
+TEST(CurvedSections, TouchARingAlongOneOfItsSeams) {
+  const TestModel m;
+  const VekMathPoint centre(1.41421, -5.47723, 2.64575);
+  const VekMathVector z = VekMathVector(1, 2, 3) * (1 / std::sqrt(14)),
+                      x = VekMathVector(2, -1, 0) * (1 / std::sqrt(5)), y = z ^ x;
+  for (const double radius : {3, 5, 8, 10}) {
+    VekSurface *const ring = m.factory->CreateTorus(VekMathAxis(centre, x, y, z), 4 * radius, 0, Vek2PI, radius, 0,
+                                                    Vek2PI),
+                      *const ball =
+                          MakeTyped(m, m.factory->CreateSphere(VekMathAxis(centre + 4 * radius * x, x, y, z), radius));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ball, ring, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      ASSERT_TRUE(op->GetEdgeCurve()) << radius;
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    }
+    EXPECT_NEAR(length, Vek2PI * radius, 0.01);
+  }
+}
+
 // A ball that was typed closes a pipe, which ends in the circle where both touch. The ball sways along that, to both
 // sides of the last patches that the pipe reaches.
 TEST(CurvedSections, CloseAPipeWithATypedBall) {
