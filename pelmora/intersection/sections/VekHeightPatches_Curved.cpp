@@ -176,7 +176,11 @@ std::optional<VekHeightPatches::Place> VekHeightPatches::FindTip() const {
   Place params;
   if (!surface_.InvertPoint(cutter_.GetFrame()[0].GetOrigin(), limits, at)) return std::nullopt;
   at.GetParams(params[0], params[1]);
-  return FindPlace(params);
+  Place tip = FindPlace(params);
+  constexpr double kRounding = 1e-9;  // of a piece: on a crease, what is just beside it may lie on another patch
+  for (double& x : tip)
+    if (std::abs(x - std::round(x)) <= kRounding) x = std::round(x);
+  return tip;
 }
 
 // Finds the bounds of the heights over a patch that does.

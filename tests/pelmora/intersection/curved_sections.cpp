@@ -1311,6 +1311,25 @@ TEST(CurvedSections, EndInAPoleBesideAWallAlongTheAxis) {
   EXPECT_FALSE(op->NextCurve());
 }
 
+// The edge of a bent sheet passes the tip of a cone. Its upright wall cuts that in two rulings, each of which keeps its
+// angle on the cone up to the tip.
+TEST(CurvedSections, KeepTheirAngleUpToATipOnAnEdge) {
+  const TestModel m;
+  constexpr double kRadius = 30, kSlope = VekPI / 3;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const sheet = MakeBent(m, {{0, -20, 10}, {0, 0, 0}, {0, 0, 50}}, x, -50, 50),
+                    *const cone = m.factory->CreateCone(VekMathAxis({0, 0, kRadius * std::tan(kSlope)}, x, y, z),
+                                                        kRadius, kSlope, 0, Vek2PI, -kRadius / std::cos(kSlope), 40);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheet, cone, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 2);
+  while (op->NextCurve()) {
+    const VekPCurve* const onCone = op->GetPCurve(cone);
+    EXPECT_NEAR(onCone->GetSurParam(onCone->GetStartLimit()).GetParamU(),
+                onCone->GetSurParam(onCone->GetEndLimit()).GetParamU(), 1e-3);
+  }
+}
+
 // A cone touches what was turned with its tip alone. On a shoulder its other half would lie along the neck, which hides
 // nothing. In the waist of an hourglass both parts of that are touched, in one place.
 TEST(CurvedSections, TouchTheTipOfAConeOnce) {
