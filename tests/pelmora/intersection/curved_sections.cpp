@@ -1166,7 +1166,9 @@ TEST(CurvedSections, TouchATypedBallAllAround) {
         while (op->NextCurve())
           length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
         EXPECT_LT(length, Vek2PI * radius + 0.01);
-        if (end > 0) EXPECT_GT(length, Vek2PI * radius - 0.01);  // else a part of it may lie beyond
+        if (end > 0) {  // else a part of it may lie beyond
+          EXPECT_GT(length, Vek2PI * radius - 0.01);
+        }
       }
     }
 }
