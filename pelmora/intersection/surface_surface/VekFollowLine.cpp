@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VekCurveNode.h"
+#include "VekFollowTrack.h"
 #include "VekFormulaBreaks.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -13,6 +14,8 @@
 namespace {
 
 using Nodes = std::vector<VekCurveNode>;  // their parameter is the unknown along the line
+
+constexpr double kStray = 1e-3;  // of arcs, in resolutions; kArcTolerance for those within one
 
 class Line {
  public:
@@ -28,10 +31,10 @@ class Line {
   bool MakeNode(double value, const double* near, VekCurveNode& node) const;
   // Goes on to an end, or until the surfaces part.
   void Extend(double end, Nodes& nodes) const;
-  // With two stops where the speed leaps: an arc as short as nothing leads from one speed to the other.
-  void StopAtLeaps(const double* place);
-
-  std::vector<double> stops;  // knots: where an arc leads over one, many are needed around it
+  // Stops at knots: where an arc leads over one, many are needed around it. But where speed or acceleration leap, one
+  // arc leads from before the knot to behind it. Any shorter one would tell rounding as curvature. `start`, where the
+  // line is entered, leaves such an arc.
+  void StopAtKnots(const std::vector<double>& knots, const VekMathInterval& range, const double* place, double& start);
 
  private:
   void ExtendOverSurface(double end, Nodes& nodes) const;
@@ -46,6 +49,7 @@ class Line {
   const int side_, along_;
   const int other_;       // the first unknown of the other surface
   const int leastSteps_;  // to each end: a gap between two of them is passed over
+  std::vector<double> stops_;
 };
 
 // At a fold begins what lies beyond it.
@@ -75,19 +79,34 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
   return VekDeriveOnOther(pair_, side_, node);
 }
 
-void Line::StopAtLeaps(const double* place) {
-  constexpr double kSame = 1e-6;  // of the speed. Arcs of one circle have the same, also where they are patches
-  const double gap = pair_.exact / pair_.speed[along_];
-  const auto getSpeed = [&](double value) {
+void Line::StopAtKnots(const std::vector<double>& knots, const VekMathInterval& range, const double* place,
+                       double& start) {
+  // How far an arc strays that leads over a leap of a derivative by 1, when it is 1 long.
+  constexpr double kOfSpeed = 0.094, kOfAcceleration = 0.0056;
+  const double before = pair_.exact / pair_.speed[along_], least = pair_.resolution / pair_.speed[along_],
+               stray = 0.5 * kStray * pair_.resolution, most = kArcTolerance * pair_.resolution;
+  const auto derive = [&](double value, VekMathVector& speed, VekMathVector& acceleration) {
     double x[2] = {place[2 * side_], place[2 * side_ + 1]};
     x[along_ % 2] = value;
-    VekMathVector u, v;
-    pair_.surface[side_]->EvalFirstDeriv(pair_.surface[side_]->CreateParam(x[0], x[1]), u, v);
-    return along_ % 2 ? v : u;
+    VekMathVector u, v, uu, uv, vv;
+    const VekSurParam at = pair_.surface[side_]->CreateParam(x[0], x[1]);
+    pair_.surface[side_]->EvalFirstDeriv(at, u, v), pair_.surface[side_]->EvalSecondDeriv(at, uu, uv, vv);
+    speed = along_ % 2 ? v : u, acceleration = along_ % 2 ? vv : uu;
   };
-  for (size_t i = 0, count = stops.size(); i < count; ++i) {
-    const VekMathVector before = getSpeed(stops[i] - gap), behind = getSpeed(stops[i]);
-    if ((behind - before).Norm() > kSame * behind.Norm()) stops.push_back(stops[i] - gap);
+  for (size_t i = 0; i < knots.size(); ++i) {
+    const double room = std::min(knots[i] - (i > 0 ? knots[i - 1] : range.GetMin()),
+                                 (i + 1 < knots.size() ? knots[i + 1] : range.GetMax()) - knots[i]);
+    VekMathVector speeds[2], accelerations[2];
+    derive(knots[i] - before, speeds[0], accelerations[0]), derive(knots[i], speeds[1], accelerations[1]);
+    const double leap = kOfSpeed * (speeds[1] - speeds[0]).Norm(),
+                 turn = kOfAcceleration * (accelerations[1] - accelerations[0]).Norm(),
+                 length = std::min(std::max(stray / leap, std::min(most / leap, least)), std::sqrt(stray / turn));
+    if (length < room) {
+      stops_.push_back(knots[i] - 0.5 * length), stops_.push_back(knots[i] + 0.5 * length);
+      if (2 * std::fabs(start - knots[i]) < length) start = knots[i] - 0.5 * length;
+    } else {
+      stops_.push_back(knots[i]);
+    }
   }
 }
 
@@ -97,7 +116,7 @@ void Line::ExtendOverSurface(double end, Nodes& nodes) const {
   while (std::fabs(step) > shortest && nodes.back().param != end) {
     const VekCurveNode& last = nodes.back();
     double next = end;
-    for (const double stop : stops)  // the first place may miss one by rounding
+    for (const double stop : stops_)  // the first place may miss one by rounding
       if ((stop - last.param) * (next - stop) > 0 && 2 * std::fabs(stop - last.param) > shortest) next = stop;
     const double left = next - last.param, way = left / std::max(1., std::round(left / step));  // which leaves no crumb
     double guess[4];
@@ -142,18 +161,20 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
                                                     const double* place, const VekMathInterval& range, int creatorFlag,
                                                     const VekMathIntervalND* part, double apart) {
   constexpr int kToFindGaps = 32, kWithoutGaps = 2;
-  const bool isSmooth = part && pair->surface[k / 2]->GetContinuityAcrossPatches() > 0;
-  Line line(*pair, k, part ? *part : pair->domain, apart, isSmooth ? kWithoutGaps : kToFindGaps);
-  if (part) line.stops = VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax());
-  line.StopAtLeaps(place);
+  Line line(*pair, k, part ? *part : pair->domain, apart, part ? kWithoutGaps : kToFindGaps);
+  double middle = place[k ^ 1];
+  if (part)
+    line.StopAtKnots(VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax()), range,
+                     place, middle);
   Nodes nodes(1);
-  if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
+  if (!line.MakeNode(middle, place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);
   std::reverse(nodes.begin(), nodes.end());
   line.Extend(range.GetMax(), nodes);
   if (nodes.size() == 1) return nullptr;
-  VekRefine(*pair, pair->resolution, nodes,
-            [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); });
+  VekRefine(
+      *pair, pair->resolution, nodes,
+      [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); }, kStray);
   const double start = nodes.front().param;
   for (VekCurveNode& node : nodes) node.param -= start;
   return VekMakeCurve(pair, nodes, creatorFlag);

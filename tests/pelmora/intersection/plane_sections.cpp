@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <memory>
@@ -625,23 +626,43 @@ TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
   }
 }
 
-// The patches of an imported pipe go on at the same speed.
+// The arcs of an imported pipe go on at another speed, or at another acceleration at least.
 TEST(PlaneSections, AlongAnImportedRimBendEvenly) {
   const TestModel m;
   constexpr double kRadius = 20;
-  VekSurface* const pipe = MakeTurned(m.factory, VekMathAxis(), {{kRadius, 0, 1}, {kRadius, 40, 1}});
+  constexpr int kMostArcs = 44;
   VekPlane* const floor =
       m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
-  const std::unique_ptr<VekIntersectionSurSur> op(
-      VekCreateIntersection(m.factory, m.newest, floor, pipe, VekSkillRunNow));
-  ASSERT_EQ(op->GetNumberOfCurves(), 1);
-  op->NextCurve();
-  const VekEdgeCurve* const rim = op->GetEdgeCurve();
-  for (int arc = 1; arc <= rim->GetNumberOfArcs(); ++arc) {
-    VekMathPoint at;
-    VekMathVector way, bend;
-    rim->Eval(rim->CreateParam(0, arc), VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &way, &bend);
-    EXPECT_NEAR((way ^ bend).Norm() / std::pow(way.Norm(), 3), 1 / kRadius, 1e-3) << arc;
+  for (const std::vector<double>& angles : {std::vector<double>{90, 90, 90, 90}, {60, 90, 90, 120}}) {
+    VekMathGridOfPoints poles(9, 2);
+    std::vector<double> weights;
+    for (const int j : {0, 1}) {
+      double angle = 0;
+      for (int i = 0; i < 9; ++i) {
+        const double half = 0.5 * angles[static_cast<size_t>(std::min(i / 2, 3))] * VekDegreeToRadian,
+                     weight = i % 2 ? std::cos(half) : 1;
+        poles(i, j) = VekMathPoint(kRadius / weight * std::cos(angle), kRadius / weight * std::sin(angle), 40 * j);
+        weights.push_back(weight), angle += half;
+      }
+    }
+    VekSurface* const pipe = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
+                                                           MakeKnots(1, {0, 1}), 1, poles, weights.data());
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, floor, pipe, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const VekEdgeCurve* const rim = op->GetEdgeCurve();
+    EXPECT_LE(rim->GetNumberOfArcs(), kMostArcs);
+    for (int arc = 1; arc <= rim->GetNumberOfArcs(); ++arc)
+      for (const double share : {0., 0.3, 0.6}) {
+        VekCrvLimits limits;
+        rim->GetArcLimits(arc, limits);
+        VekCrvParam at;
+        at.SetParam(share, limits);
+        VekMathVector way, bend;
+        rim->Eval(at, VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &way, &bend);
+        EXPECT_NEAR((way ^ bend).Norm() / std::pow(way.Norm(), 3), 1 / kRadius, 0.1 / kRadius) << arc;
+      }
   }
 }
 

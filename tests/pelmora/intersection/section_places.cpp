@@ -59,7 +59,7 @@ Told Cut(const TestModel& m, VekSurface* surface, const VekMathPlane& plane, dou
       told.gap = HUGE_VAL;
       return length;
     }
-    constexpr int kInArc = 16;
+    constexpr int kInArc = 64;
     const VekPCurve *const own = edge->GetCurveOn(surface), *const other = edge->GetCurveOn(cutter);
     const int steps = kInArc * edge->GetNumberOfArcs();
     VekMathPoint last;
