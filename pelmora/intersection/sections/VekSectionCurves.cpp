@@ -7,6 +7,7 @@
 #include "VekBisect.h"
 #include "VekCurveNode.h"
 #include "VekFollowLine.h"
+#include "VekMarchToPoles.h"
 #include "VekMathHermite.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekPlane.h"
@@ -380,6 +381,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     std::copy_n(way, 4, last);
     track->AddPointWithVector(x, way);
   }
+  VekTurnPoleEnds(*pair_, pair_->domain, *track);
   const auto make = [&](std::unique_ptr<VekMathSetOfPointsND> part) {
     auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(part), VekIntersectionSurSurGen::CurveMarched);
     if (!pair_->creases.empty()) curve->SetSmoothPart(pair_->GetSmoothPart(unknowns[places.size() / 2].data()));

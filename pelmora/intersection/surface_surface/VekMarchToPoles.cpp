@@ -127,7 +127,7 @@ void VekTurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, V
   const int n = track->GetNumberOfPoints();
   for (const int end : {0, n - 1})
     for (int k = 0; k < 4; ++k) {
-      double x[4], vector[4], near[2][4];
+      double x[4], vector[4], near[3][4];
       track->GetPointWithVector(end, x, vector);
       if ((x[k] != part.GetMin(k) && x[k] != part.GetMax(k)) || !pair.IsPole(k, x[k])) continue;
       const double* const next = (*track)[end == 0 ? 1 : n - 2];
@@ -135,7 +135,7 @@ void VekTurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, V
       constexpr double kBeside = 10;  // in resolutions
       const double step = std::copysign(std::min(0.1 * std::fabs(way), kBeside * pair.resolution / pair.speed[k]), way);
       bool isFound = way != 0;
-      for (int i = 0; i < 2 && isFound; ++i) {
+      for (int i = 0; i < 3 && isFound; ++i) {
         double normal[4] = {};
         normal[k] = 1;
         const double level = x[k] + (i + 1) * step;
@@ -144,12 +144,19 @@ void VekTurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, V
       }
       if (!isFound) continue;
       const int along = k ^ 1;
-      const double arrival = 2 * near[0][along] - near[1][along];
+      const double arrival = 3 * (near[0][along] - near[1][along]) + near[2][along];
       // Larger corrections are errors of the solver.
       constexpr double kLargest = 0.05;
       const double width = pair.domain.GetInterval(along).Length();
       if (std::fabs(arrival - x[along]) > kLargest * width) continue;
       x[along] = std::clamp(arrival, pair.domain.GetMin(along), pair.domain.GetMax(along));
       track->SetCoordAtPoint(end, along, x[along]);
+      double square = 0;
+      for (int j = 0; j < 4; ++j) {
+        vector[j] = (end == 0 ? 1 : -1) * (8 * near[1][j] - 5 * near[0][j] - 3 * near[2][j]);
+        square += vector[j] * vector[j];
+      }
+      for (double& c : vector) c /= std::sqrt(square);
+      track->ReplaceVector(end, vector);
     }
 }

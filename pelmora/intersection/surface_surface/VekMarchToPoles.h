@@ -56,6 +56,6 @@ using VekTracks = std::vector<std::unique_ptr<VekMathSetOfPointsND>>;
 // Where surfaces touch, a pole is left out at once, because the system of the contact is undefined there.
 VekTracks VekMarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, const VekMathIntervalND& part,
                           const double* x, const double* tangent, const VekMathAttrList& attributes);
-// At a pole any longitude is a solution. The right one is that with which the curve arrives, which two places beside
-// the pole give.
+// At a pole any longitude is a solution. The right one is that with which the curve arrives, which three places
+// beside the pole give, and so is the way there: with another one, arcs as short as nothing would turn to it.
 void VekTurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& ends);

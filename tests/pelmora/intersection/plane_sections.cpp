@@ -626,6 +626,19 @@ TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
   }
 }
 
+static void ExpectCircle(const VekEdgeCurve* edge, double radius) {
+  for (int arc = 1; arc <= edge->GetNumberOfArcs(); ++arc)
+    for (const double share : {0., 0.3, 0.6, 1.}) {
+      VekCrvLimits limits;
+      edge->GetArcLimits(arc, limits);
+      VekCrvParam at;
+      at.SetParam(share, limits);
+      VekMathVector way, bend;
+      edge->Eval(at, VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &way, &bend);
+      EXPECT_NEAR((way ^ bend).Norm() / std::pow(way.Norm(), 3), 1 / radius, 0.1 / radius) << arc;
+    }
+}
+
 // The arcs of an imported pipe go on at another speed, or at another acceleration at least.
 TEST(PlaneSections, AlongAnImportedRimBendEvenly) {
   const TestModel m;
@@ -653,16 +666,26 @@ TEST(PlaneSections, AlongAnImportedRimBendEvenly) {
     op->NextCurve();
     const VekEdgeCurve* const rim = op->GetEdgeCurve();
     EXPECT_LE(rim->GetNumberOfArcs(), kMostArcs);
-    for (int arc = 1; arc <= rim->GetNumberOfArcs(); ++arc)
-      for (const double share : {0., 0.3, 0.6}) {
-        VekCrvLimits limits;
-        rim->GetArcLimits(arc, limits);
-        VekCrvParam at;
-        at.SetParam(share, limits);
-        VekMathVector way, bend;
-        rim->Eval(at, VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &way, &bend);
-        EXPECT_NEAR((way ^ bend).Norm() / std::pow(way.Norm(), 3), 1 / kRadius, 0.1 / kRadius) << arc;
-      }
+    ExpectCircle(rim, kRadius);
+  }
+}
+
+// In a pole a line arrives in the direction that it has beside it.
+TEST(PlaneSections, BendEvenlyInThePolesOfAnImportedBall) {
+  const TestModel m;
+  constexpr double kRadius = 25;
+  const double corner = std::sqrt(0.5);
+  VekSurface* const ball = MakeTurned(
+      m.factory, VekMathAxis(),
+      {{0, -kRadius, 1}, {kRadius, -kRadius, corner}, {kRadius, 0, 1}, {kRadius, kRadius, corner}, {0, kRadius, 1}});
+  for (const double longitude : {0., 0.5, 1., 2.}) {
+    const VekMathVector out(std::cos(longitude), std::sin(longitude), 0), up(0, 0, 1);
+    VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, kRadius), up ^ out, out + up));
+    for (const bool isSwapped : {false, true}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? plane : ball, isSwapped ? ball : plane, VekSkillRunNow));
+      while (op->NextCurve()) ExpectCircle(op->GetEdgeCurve(), kRadius * corner);
+    }
   }
 }
 
