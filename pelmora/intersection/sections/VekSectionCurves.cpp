@@ -486,6 +486,8 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
       node = MakeNode(*(next - 1), guess.param);
       return true;
     });
+    constexpr double kArc = 0.01;      // in resolutions
+    VekLeaveOut(*pair_, nodes, kArc);  // each place has a node, also on a straight line
     if (nodes.size() > 1) {
       constexpr double kApart = 3;  // in resolutions: beside a seam that it hardly leaves, a line may be led astray
       curves.push_back(MakeArcs(nodes, isContact));

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekMathHermite.h"
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekQuinticMiddle.h"
@@ -71,6 +72,37 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
     else
       nodes.insert(nodes.begin() + static_cast<long>(i) + 1, node);
   }
+}
+
+void VekLeaveOut(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes, double tolerance) {
+  const auto eval = [&](size_t from, size_t to, double param, double* x) {
+    const VekCurveNode &a = nodes[from], &b = nodes[to];
+    const double h = b.param - a.param;
+    for (int k = 0; k < 4; ++k)
+      x[k] = VekMathEvalHermiteQuintic(a.x[k], h * a.first[k], h * h * a.second[k], b.x[k], h * b.first[k],
+                                       h * h * b.second[k], (param - a.param) / h);
+  };
+  const auto isAlike = [&](size_t from, size_t to) {
+    for (size_t i = from; i < to; ++i)
+      for (const double share : {0.5, 1.}) {
+        const double param = std::lerp(nodes[i].param, nodes[i + 1].param, share);
+        double x[4], own[4];
+        eval(from, to, param, x), eval(i, i + 1, param, own);
+        for (int k = 0; k < 4; ++k) x[k] -= own[k];
+        if (!(pair.ComputeLength(x) <= tolerance * pair.resolution)) return false;
+      }
+    return true;
+  };
+  std::vector<VekCurveNode> kept;
+  for (size_t from = 0; from < nodes.size();) {
+    kept.push_back(nodes[from]);
+    size_t step = 1;
+    while (from + 2 * step < nodes.size() && isAlike(from, from + 2 * step)) step *= 2;
+    for (size_t more = step / 2; more > 0; more /= 2)
+      if (from + step + more < nodes.size() && isAlike(from, from + step + more)) step += more;
+    from += step;
+  }
+  nodes = std::move(kept);
 }
 
 static std::unique_ptr<VekSurSurResultCurve> FollowTrack(const std::shared_ptr<VekSurSurPair>& pair,

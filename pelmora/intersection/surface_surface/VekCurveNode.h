@@ -25,6 +25,8 @@ bool VekDeriveOnOther(const VekSurSurPair& pair, int side, VekCurveNode& node);
 // the curve, in resolutions.
 void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
                const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find, double tolerance = 1e-3);
+// Leaves out nodes where one arc follows several, within a tolerance in resolutions.
+void VekLeaveOut(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes, double tolerance);
 // A curve through these nodes. It is recognised as a line or a circle, and else has their arcs.
 std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
                                                    const std::vector<VekCurveNode>& nodes, int creatorFlag);

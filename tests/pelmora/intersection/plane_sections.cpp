@@ -639,6 +639,23 @@ static void ExpectCircle(const VekEdgeCurve* edge, double radius) {
     }
 }
 
+// Upright, of four arcs with these angles in degrees.
+static VekSurface* MakeImportedPipe(VekGeoFactory* factory, const std::vector<double>& angles, double radius) {
+  VekMathGridOfPoints poles(9, 2);
+  std::vector<double> weights;
+  for (const int j : {0, 1}) {
+    double angle = 0;
+    for (int i = 0; i < 9; ++i) {
+      const double half = 0.5 * angles[static_cast<size_t>(std::min(i / 2, 3))] * VekDegreeToRadian,
+                   weight = i % 2 ? std::cos(half) : 1;
+      poles(i, j) = VekMathPoint(radius / weight * std::cos(angle), radius / weight * std::sin(angle), 40 * j);
+      weights.push_back(weight), angle += half;
+    }
+  }
+  return factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), MakeKnots(1, {0, 1}), 1, poles,
+                                     weights.data());
+}
+
 // The arcs of an imported pipe go on at another speed, or at another acceleration at least.
 TEST(PlaneSections, AlongAnImportedRimBendEvenly) {
   const TestModel m;
@@ -647,27 +664,25 @@ TEST(PlaneSections, AlongAnImportedRimBendEvenly) {
   VekPlane* const floor =
       m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
   for (const std::vector<double>& angles : {std::vector<double>{90, 90, 90, 90}, {60, 90, 90, 120}}) {
-    VekMathGridOfPoints poles(9, 2);
-    std::vector<double> weights;
-    for (const int j : {0, 1}) {
-      double angle = 0;
-      for (int i = 0; i < 9; ++i) {
-        const double half = 0.5 * angles[static_cast<size_t>(std::min(i / 2, 3))] * VekDegreeToRadian,
-                     weight = i % 2 ? std::cos(half) : 1;
-        poles(i, j) = VekMathPoint(kRadius / weight * std::cos(angle), kRadius / weight * std::sin(angle), 40 * j);
-        weights.push_back(weight), angle += half;
-      }
-    }
-    VekSurface* const pipe = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
-                                                           MakeKnots(1, {0, 1}), 1, poles, weights.data());
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, floor, pipe, VekSkillRunNow));
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, floor, MakeImportedPipe(m.factory, angles, kRadius), VekSkillRunNow));
     ASSERT_EQ(op->GetNumberOfCurves(), 1);
     op->NextCurve();
-    const VekEdgeCurve* const rim = op->GetEdgeCurve();
-    EXPECT_LE(rim->GetNumberOfArcs(), kMostArcs);
-    ExpectCircle(rim, kRadius);
+    EXPECT_LE(op->GetEdgeCurve()->GetNumberOfArcs(), kMostArcs);
+    ExpectCircle(op->GetEdgeCurve(), kRadius);
   }
+}
+
+TEST(PlaneSections, BesideAnImportedPipeHaveOneArc) {
+  const TestModel m;
+  constexpr double kRadius = 20;
+  VekPlane* const wall = m.factory->CreatePlane(
+      VekMathPlane(VekMathPoint(0, -kRadius, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+      m.factory, m.newest, wall, MakeImportedPipe(m.factory, {60, 90, 90, 120}, kRadius), VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  EXPECT_EQ(op->GetEdgeCurve()->GetNumberOfArcs(), 1);
 }
 
 // In a pole a line arrives in the direction that it has beside it.
