@@ -35,6 +35,8 @@ class Line {
   // arc leads from before the knot to behind it. Any shorter one would tell rounding as curvature. `start`, where the
   // line is entered, leaves such an arc.
   void StopAtKnots(const std::vector<double>& knots, const VekMathInterval& range, const double* place, double& start);
+  // Gives ends at knots the derivatives that the line has beside them: a knot belongs to what begins behind it.
+  void LeaveKnots(Nodes& nodes) const;
 
  private:
   void ExtendOverSurface(double end, Nodes& nodes) const;
@@ -50,6 +52,7 @@ class Line {
   const int other_;       // the first unknown of the other surface
   const int leastSteps_;  // to each end: a gap between two of them is passed over
   std::vector<double> stops_;
+  bool endsAtKnot_[2] = {};
 };
 
 // At a fold begins what lies beyond it.
@@ -94,6 +97,11 @@ void Line::StopAtKnots(const std::vector<double>& knots, const VekMathInterval& 
     speed = along_ % 2 ? v : u, acceleration = along_ % 2 ? vv : uu;
   };
   for (size_t i = 0; i < knots.size(); ++i) {
+    const bool isLow = knots[i] - range.GetMin() <= before, isHigh = range.GetMax() - knots[i] <= before;
+    if (isLow || isHigh) {
+      endsAtKnot_[isHigh] = true;
+      continue;
+    }
     const double room = std::min(knots[i] - (i > 0 ? knots[i - 1] : range.GetMin()),
                                  (i + 1 < knots.size() ? knots[i + 1] : range.GetMax()) - knots[i]);
     VekMathVector speeds[2], accelerations[2];
@@ -107,6 +115,16 @@ void Line::StopAtKnots(const std::vector<double>& knots, const VekMathInterval& 
     } else {
       stops_.push_back(knots[i]);
     }
+  }
+}
+
+void Line::LeaveKnots(Nodes& nodes) const {
+  for (const bool isHigh : {false, true}) {
+    const double way = (isHigh ? -1 : 1) * pair_.exact / pair_.speed[along_];
+    VekCurveNode &end = isHigh ? nodes.back() : nodes.front(), inside;
+    const bool isInPole = pair_.IsPole(other_, end.x[other_]) || pair_.IsPole(other_ + 1, end.x[other_ + 1]);
+    if (!endsAtKnot_[isHigh] || isInPole || !MakeNode(end.param + way, end.x, inside)) continue;
+    std::copy_n(inside.first, 4, end.first), std::copy_n(inside.second, 4, end.second);
   }
 }
 
@@ -163,15 +181,19 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
   constexpr int kToFindGaps = 32, kWithoutGaps = 2;
   Line line(*pair, k, part ? *part : pair->domain, apart, part ? kWithoutGaps : kToFindGaps);
   double middle = place[k ^ 1];
-  if (part)
-    line.StopAtKnots(VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin(), range.GetMax()), range,
-                     place, middle);
+  if (part) {
+    const double beside = pair->exact / pair->speed[k ^ 1];
+    line.StopAtKnots(
+        VekFindFormulaBreaks(*pair->surface[k / 2], (k ^ 1) % 2, range.GetMin() - beside, range.GetMax() + beside),
+        range, place, middle);
+  }
   Nodes nodes(1);
   if (!line.MakeNode(middle, place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);
   std::reverse(nodes.begin(), nodes.end());
   line.Extend(range.GetMax(), nodes);
   if (nodes.size() == 1) return nullptr;
+  line.LeaveKnots(nodes);
   VekRefine(
       *pair, pair->resolution, nodes,
       [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); }, kStray);

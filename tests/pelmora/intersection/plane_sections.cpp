@@ -673,6 +673,19 @@ TEST(PlaneSections, AlongAnImportedRimBendEvenly) {
   }
 }
 
+// The seam of a cone cuts the rim where one of its arcs ends.
+TEST(PlaneSections, AlongAnImportedRimMayEndAtAKnot) {
+  const TestModel m;
+  constexpr double kRadius = 20;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const cone =
+      m.factory->CreateCone(VekMathAxis(VekMathPoint(), y, -x, z), kRadius, 0.5, 0, Vek2PI, -10, 10);
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+      m.factory, m.newest, cone, MakeImportedPipe(m.factory, {90, 90, 90, 90}, kRadius), VekSkillRunNow));
+  EXPECT_GE(op->GetNumberOfCurves(), 1);
+  while (op->NextCurve()) ExpectCircle(op->GetEdgeCurve(), kRadius);
+}
+
 TEST(PlaneSections, BesideAnImportedPipeHaveOneArc) {
   const TestModel m;
   constexpr double kRadius = 20;
