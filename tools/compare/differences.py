@@ -99,7 +99,8 @@ def pair(old, new):
 
 for name, family in LEFT_OUT:
     if name in scene and family == os.path.basename(sys.argv[1].rstrip('/')):
-        sys.exit(f'left out: {LEFT_OUT[name, family]}')
+        print(f'left out: {LEFT_OUT[name, family]}')
+        sys.exit()
 
 old, new = read(sys.argv[1]), read(sys.argv[2])
 differences = collections.defaultdict(list)
