@@ -19,7 +19,7 @@ const Description& Description::Get() {
 // Those that leave all shapes where they are.
 static constexpr std::string_view kOthers[] = {"reversed", "exchanged", "flipped", "nurbs",    "seam",      "paced",
                                                "slowed",   "edited",    "swapped", "reloaded", "backwards", "refined",
-                                               "whole",    "raised",    "rounded", "trimmed"};
+                                               "whole",    "raised",    "rounded", "trimmed",  "exact"};
 
 Description::Description() {
   const char* const scene = std::getenv("SCENE");

@@ -35,7 +35,9 @@
 //   whole     its inner knots have full multiplicity, as if it were made of single arcs or patches
 //   raised    its degree is higher by one
 //   rounded   its control points have four decimals, weights and knots nine: places stay within a tenth of the
-//   resolution trimmed   its control points have six decimals
+//             resolution
+//   trimmed   its control points have six decimals
+//   exact     shapes that a question itself gives few decimals keep all of them
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the
 // questions are about. Places and directions that are given as numbers pass the functions below, and lengths have a

@@ -4,13 +4,20 @@
 #include <cmath>
 
 #include "Description.h"
+#include "MakeKnots.h"
+#include "Questions.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPNurbs.h"
+#include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
 #include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
@@ -112,4 +119,80 @@ void DescribeAsOthersDo(const std::vector<VekGeometry*>& shapes) {
       static_cast<VekRevolutionSurface*>(shape)->UpdateFromProfile(0, 0);
     else if (shape->GetType() == VekTabulatedCylinder::kType)
       static_cast<VekTabulatedCylinder*>(shape)->UpdateFromProfile(0, 0);
+}
+
+// --- Shapes that are NURBS elsewhere
+
+// Pipes, balls, cones and rings as other systems write them: of rational arcs.
+static VekNurbsSurface* MakeTurned(VekGeoFactory* factory, const VekSurface& shape) {
+  const bool isStraight = shape.GetType() == VekCylinder::kType || shape.GetType() == VekCone::kType;
+  const int degree = isStraight ? 1 : 2, arcs[2] = {4, isStraight ? 1 : shape.IsClosedV() ? 4 : 2};
+  double low[2], high[2];
+  shape.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  std::vector<double> knots[2];
+  for (const int d : {0, 1})
+    for (int i = 0; i <= arcs[d]; ++i) knots[d].push_back(std::lerp(low[d], high[d], double(i) / arcs[d]));
+  const auto getWay = [&](int d, double u, double v) {
+    VekMathVector ways[2];
+    shape.EvalFirstDeriv(shape.CreateParam(u, v), ways[0], ways[1]);
+    return ways[d] * (1 / ways[d].Norm());
+  };
+  // The control point between two on a circle lies where the tangents meet. Its weight is the cosine of half the arc.
+  const auto getWeight = [](const VekMathVector& a, const VekMathVector& b) { return std::sqrt((1 + a * b) / 2); };
+  const auto getCorner = [](const VekMathPoint& a, const VekMathVector& way, const VekMathPoint& b, double weight) {
+    return a + way * (a.DistanceTo(b) / (2 * weight));
+  };
+  const int rows = 2 * arcs[0] + 1, columns = degree * arcs[1] + 1;
+  VekMathGridOfPoints poles(rows, columns);
+  std::vector<double> weights(static_cast<size_t>(rows * columns), 1);
+  const auto weigh = [&](int i, int j, double weight) { weights[static_cast<size_t>(j * rows + i)] *= weight; };
+  for (int i = 0; i < rows; i += 2) {
+    const double u = knots[0][static_cast<size_t>(i / 2)];
+    for (int j = 0; j < columns; j += degree)
+      poles(i, j) = shape.EvalPoint(shape.CreateParam(u, knots[1][static_cast<size_t>(j / degree)]));
+    for (int j = 1; j < columns && !isStraight; j += 2) {
+      const double* const v = &knots[1][static_cast<size_t>(j / 2)];
+      const VekMathVector way = getWay(1, u, v[0]);
+      const double weight = getWeight(way, getWay(1, u, v[1]));
+      poles(i, j) = getCorner(poles(i, j - 1), way, poles(i, j + 1), weight);
+      for (int k = std::max(0, i - 1); k <= i; ++k) weigh(k, j, weight);
+    }
+  }
+  for (int i = 1; i < rows; i += 2) {
+    const double* const u = &knots[0][static_cast<size_t>(i / 2)];
+    const double middle = (low[1] + high[1]) / 2;  // there is no pole
+    const VekMathVector way = getWay(0, u[0], middle);
+    const double weight = getWeight(way, getWay(0, u[1], middle));
+    for (int j = 0; j < columns; ++j)
+      poles(i, j) = getCorner(poles(i - 1, j), way, poles(i + 1, j), weight), weigh(i, j, weight);
+  }
+  const auto makeKnots = [](int ofDegree, const std::vector<double>& values) {
+    return MakeKnots(ofDegree, values, std::vector<int>(values.size() - 2, ofDegree));
+  };
+  return factory->CreateNurbsSurface(makeKnots(2, knots[0]), makeKnots(degree, knots[1]), 1, poles, weights.data());
+}
+
+// Gives a flat surface control points on the way, as if it were a free form.
+static void Divide(VekNurbsSurface& surface) {
+  constexpr int kPatches = 6;
+  double low[2], high[2];
+  surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  VekFrFNurbsBipar form(&surface, nullptr, surface.GetToleranceObject());
+  form.IncreaseDegree(2, 2);
+  for (int i = 1; i < kPatches; ++i) form.KnotInsertion(std::lerp(low[1], high[1], double(i) / kPatches), 1, 2);
+  form.SetGlobalNurbsSurface(&surface, 1);
+}
+
+VekSurface* Import(VekGeoFactory* factory, VekSurface* shape, double unit, bool isRational) {
+  if (Description::Get().Has("exact")) return shape;
+  const VekSurLimits limits = shape->GetLimits();
+  const bool isFlat = shape->GetType() == VekPlane::kType;
+  VekNurbsSurface* const copy =
+      isRational && !isFlat && shape->IsATypeOf(VekCanonicalSurface::kType)
+          ? MakeTurned(factory, *shape)
+          : VekMathNurbsBipar(shape, &limits, shape->GetToleranceObject()).ConvertToNurbsSurface(factory);
+  if (isFlat && !isRational) Divide(*copy);
+  copy->SetDefinition(Round(copy->GetDefinition(), unit));
+  SetParametersOf(copy, shape);
+  return copy;
 }

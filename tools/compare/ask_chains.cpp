@@ -5,6 +5,7 @@
 #include <pelmora/blend/VekConnectPieceCx2.h>
 #include <pelmora/blend/VekConstantFilletTool.h>
 #include <pelmora/blend/VekDraftSurfaceComputer.h>
+#include <pelmora/blend/VekVariableCircleFilletTool.h>
 #include <pelmora/civil/VekGeodesic.h>
 #include <pelmora/civil/VekGeodesicOperator.h>
 #include <pelmora/distance/VekDistanceMinPtSur.h>
@@ -20,6 +21,7 @@
 #include <cmath>
 
 #include "BlendAnswers.h"
+#include "Imports.h"
 #include "Joints.h"
 #include "MakeWave.h"
 #include "MeetingShapes.h"
@@ -39,6 +41,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSphere.h"
 #include "VekTransfoManager.h"
 
 static const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
@@ -199,6 +202,37 @@ static void AskTightPlate(const Round& round) {
   });
 }
 
+// Fillets that grow along the foot of a post, which was imported with few decimals: around an exact one they have one
+// piece.
+static void AskFeetOfImports(const Round& round) {
+  const double radius = 10 * (1 + round.number % 5);
+  const VekMathVector x = VekMathVector(1, 2, 2) * (1. / 3), y = VekMathVector(2, 1, -2) * (1. / 3), z = x ^ y;
+  VekPlane* const sketch = round.sketches->CreatePlane(VekMathPlane(VekMathPoint(), x, y));
+  sketch->SetLimits(VekSurLimits(-200, -200, 200, 200, sketch->GetParamReference()));
+  VekPlane* const floor = round.Describe(sketch);
+  const VekMathAxis axis({}, x, y, z);
+  VekSurface* const post = round.Describe<VekSurface>(
+      round.number % 2 ? static_cast<VekSurface*>(round.sketches->CreateSphere(axis, radius, 0, Vek2PI, 0))
+                       : round.sketches->CreateCylinder(axis, radius, 0, 40, 0, Vek2PI));
+  Put(round, "GrowingFillet", 3, [&](const Question& question, Answer& answer) {
+    VekSurface* const copy = Import(question.factory, post, std::pow(10, -3 - question.option) * 1_mm, true);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, floor, copy, VekSkillRunNow));
+    while (meeting->NextCurve()) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableCircleFilletTool fillet(question.rules, edge, edge,
+                                         question.factory->CreateLinearLaw(0, 0.1_mm * radius, 1, 0.2_mm * radius),
+                                         question.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      const ToolInterface itf(fillet);
+      const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, floor, GetSide(*floor),
+                                                            copy, GetSide(*copy), itf.Get(), VekSkillUnrun));
+      blend->SetCommonCurve(edge, nullptr, nullptr);
+      answer << blend->Run() << blend->GetNumberOfResults();
+    }
+  });
+}
+
 // --- Domes: arcs that were turned round their axis
 
 namespace {
@@ -272,5 +306,6 @@ static void AskDomes(const Round& round) {
 }
 
 int main(int count, char** arguments) {
-  return AskAll(count, arguments, {AskImagesOfBlends, AskImagesOfDrafts, AskEdgesOfPipes, AskTightPlate, AskDomes});
+  return AskAll(count, arguments,
+                {AskImagesOfBlends, AskImagesOfDrafts, AskEdgesOfPipes, AskTightPlate, AskFeetOfImports, AskDomes});
 }
