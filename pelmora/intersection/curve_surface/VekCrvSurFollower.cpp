@@ -29,6 +29,21 @@ double Determinant(const VekMathVector& a, const VekMathVector& b, const VekMath
 struct VekCrvSurFollower::Jet {
   VekMathPoint p;
   VekMathVector su, sv, suu, suv, svv;
+
+  // At the edge of a fold both tangents run along it, since the surface turns back there. Its normal is the one just
+  // beside the edge. `span`: by how much u and v can change while the surface keeps within a distance, for a unit of
+  // it. False at other places without a tangent plane.
+  bool EvalEdge(double distance, VekMathVector& normal, double span[2]) const {
+    const double sizes[2] = {su.Norm(), sv.Norm()}, all = std::hypot(sizes[0], sizes[1]);
+    if (!(sizes[0] > 0 && sizes[1] > 0)) return false;
+    const double x = sizes[1] / all, y = std::copysign(sizes[0] / all, -(su * sv));  // the way on which it stands still
+    const VekMathVector turn = x * x * suu + 2 * x * y * suv + y * y * svv, along = x * sv - y * su;
+    normal = turn ^ along;
+    if (!(normal.Norm() > kNoPlane * turn.Norm() * along.Norm())) return false;
+    const double reach = 1 / std::sqrt(distance * turn.Norm());
+    span[0] = 1 / sizes[0] + x * reach, span[1] = 1 / sizes[1] + std::fabs(y) * reach;
+    return true;
+  }
 };
 
 void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
@@ -146,7 +161,10 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     foot.Solve(pull[0], pull[1], step);
     node.size[0] = std::sqrt(metric[0]), node.size[1] = std::sqrt(metric[2]);
     const double move = std::fabs(step[0]) * node.size[0] + std::fabs(step[1]) * node.size[1];
-    const bool isDone = move <= 2 * noise_ || (pass > 5 && move <= 100 * noise_ && move >= 0.5 * former);
+    // At the edge of a fold (u, v) may come nearer by halves only, while the foot stays where it is.
+    constexpr int kMany = 10;
+    const bool isStill = pass > kMany && (step[0] * s.su + step[1] * s.sv).Norm() <= noise_;
+    const bool isDone = isStill || move <= 2 * noise_ || (pass > 5 && move <= 100 * noise_ && move >= 0.5 * former);
     bool isStopped = false;
     for (int k = 0; k < 2 && !isDone && heldByFold < 0; ++k) {
       isStopped = pass > 1 && std::abs(node.patch[k] - lastPatch[k]) == 1 && step[k] * lastStep[k] < 0 &&
@@ -180,13 +198,17 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
       EvalSurface(before, other, true);
       if (runsAlong(normal) && !runsAlong(other.su ^ other.sv)) normal = other.su ^ other.sv;
     }
-    const double norm = normal.Norm();
+    double norm = normal.Norm();
     node.distance = gap.Norm();
-    if (!(norm > kNoPlane * node.size[0] * node.size[1]) || !(norm > 0)) return false;
+    if (norm > kNoPlane * node.size[0] * node.size[1])
+      node.span[0] = node.size[1] / norm, node.span[1] = node.size[0] / norm;
+    else if (s.EvalEdge(tolerance_, normal, node.span))
+      norm = normal.Norm();
+    else
+      return false;
     // Rounding may leave a tangent at a pole, too.
     for (int k = 0; k < 2; ++k)
       if (node.size[k] * (high[k] - low[k]) <= noise_) return false;
-    node.span[0] = node.size[1] / norm, node.span[1] = node.size[0] / norm;
     normal = normal / norm;
     node.height = gap * normal;
     node.rise = along * normal;

@@ -289,15 +289,22 @@ bool VekCrvSurSearch::TreatAcross(const Pair& pair, const VekCurvePieces::Cell& 
 
 // Whether a piece is as narrow as a point and runs evenly along its length: the curve has one place beside it at a
 // time. Where a surface stands still all along a border, as a wall does over a corner of a drawing, no piece is
-// regular.
+// regular; nor is one at the edge of a fold, along which both its sides run.
 bool VekCrvSurSearch::IsStrip(const VekSurfacePieces::Cell& piece) const {
   const double common = piece.f.Norm() + piece.cubic[1].Norm() + piece.cubic[2].Norm() + piece.GetRest();
   const auto isNarrow = [&](const VekMathVector& linear, const VekMathVector& square, const VekMathVector& cubic) {
     return linear.Norm() + square.Norm() + cubic.Norm() + common <= kSmallPiece * tolerance_;
   };
   const auto isEven = [&](const VekMathVector& along) { return GetBend(piece, along / along.SquareNorm()) < kRegular; };
-  return (isNarrow(piece.a, piece.e, piece.cubic[0]) && isEven(piece.b)) ||
-         (isNarrow(piece.b, piece.g, piece.cubic[3]) && isEven(piece.a));
+  if ((isNarrow(piece.a, piece.e, piece.cubic[0]) && isEven(piece.b)) ||
+      (isNarrow(piece.b, piece.g, piece.cubic[3]) && isEven(piece.a)))
+    return true;
+  const VekMathVector& along = piece.a.SquareNorm() > piece.b.SquareNorm() ? piece.a : piece.b;
+  double width = piece.GetRest();
+  for (const VekMathVector* const term : {&piece.a, &piece.b, &piece.e, &piece.f, &piece.g, &piece.cubic[0],
+                                          &piece.cubic[1], &piece.cubic[2], &piece.cubic[3]})
+    width += (*term ^ along).Norm() / along.Norm();
+  return width <= kSmallPiece * tolerance_ && isEven(along);
 }
 
 // A curve that may run along the surface is followed from the middle of its piece. What that does not explain is

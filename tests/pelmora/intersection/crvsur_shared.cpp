@@ -14,11 +14,13 @@
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "RunLength.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -29,6 +31,7 @@
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -657,6 +660,41 @@ TEST(CurveSurfaceShared, ALineBesideABendRunsAlongIt) {
       op->NextCurve();
       EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 30, 1e-6);
     }
+}
+
+// A gutter folds when it is offset by more than its radius. Also when the edge of the fold runs along no parameter, a
+// line on it or just outside it is told as one stretch.
+TEST(CurveSurfaceShared, ALineRunsAlongTheEdgeOfAFold) {
+  const TestModel m;
+  constexpr double kRadius = 5, kOffset = 8, kLength = 18;
+  const VekMathVector up(0, 0, 1);
+  for (const double angle : {0.0, 0.25 * VekPI, 0.6}) {
+    const VekMathVector across(std::cos(angle), std::sin(angle), 0), along = up ^ across;
+    VekSurface* const gutter = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const VekMathVector place(20 * u - 10, 20 * v - 10, 0);
+          return VekMathPoint() + place + (place * across) * (place * across) / (2 * kRadius) * up;
+        },
+        20, 20, 4, 4);
+    VekSurface* const fold = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+        kOffset, gutter, gutter->GetLimits());
+    // Where the radius is the offset.
+    const double slope = std::sqrt(std::pow(kOffset / kRadius, 2.0 / 3) - 1), x = kRadius * slope;
+    const VekMathVector out = VekMathVector(across + slope * up) / std::hypot(1, slope);
+    const VekMathPoint edge =
+        VekMathPoint() + x * across + 0.5 * x * slope * up + kOffset * (out ^ along) - 0.5 * kLength * along;
+    for (const double beside : {0.0, 4e-4}) {
+      SCOPED_TRACE(testing::Message() << beside << " beside it, at " << angle);
+      VekLine* const line = m.factory->CreateLine(edge - beside * out, edge - beside * out + kLength * along);
+      const std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, line, fold, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), kLength, 1e-6);
+    }
+  }
 }
 
 // Rounding does not decide whether it is near.
