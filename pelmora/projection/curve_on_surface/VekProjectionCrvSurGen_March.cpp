@@ -299,9 +299,15 @@ static bool HasCorners(const VekProjectionPair& pair) { return !pair.creases.emp
 bool VekProjectionCrvSurGen::FollowFold(Images& images, const double* x, int k, double fold,
                                         const VekMathIntervalND& part) {
   const VekProjectionPair& pair = *images.pair;
+  VekMathIntervalND whole =
+      part;  // up to the poles, beside which the domain ends: without them the search finds no end
+  for (const VekProjectionPair::Pole& pole : pair.poles) {
+    if (part.GetMin(pole.k) == pole.inside) whole.SetMin(pole.k, pole.border);
+    if (part.GetMax(pole.k) == pole.inside) whole.SetMax(pole.k, pole.border);
+  }
   const std::shared_ptr<VekProjectionPair> side = CreatePair(
-      VekCrvLimits(part.GetMin(2), part.GetMax(2), curve_->GetParamReference()),
-      VekSurLimits(part.GetMin(0), part.GetMin(1), part.GetMax(0), part.GetMax(1), surface_->GetParamReference()));
+      VekCrvLimits(whole.GetMin(2), whole.GetMax(2), curve_->GetParamReference()),
+      VekSurLimits(whole.GetMin(0), whole.GetMin(1), whole.GetMax(0), whole.GetMax(1), surface_->GetParamReference()));
   const auto isOnFold = [&](const double* y) { return std::fabs(y[k] - fold) * pair.speed[k] <= pair.resolution; };
   // Most curves only pass.
   constexpr double kBeside = 0.01;  // of the curve

@@ -2012,6 +2012,26 @@ TEST(CurvesOnSurfaces, CurvesOverAnAxisAreProjectedAtOnce) {
   EXPECT_EQ(op.GetNumberOfCurves(), 6);
 }
 
+// A path with corners, high above the tip of a dome: most of its images begin or end there.
+TEST(CurvesOnSurfaces, PathsWithCornersOverATipAreProjectedAtOnce) {
+  TestModel model;
+  VekMathSetOfPoints poles(3);
+  poles[0] = {0, 0, 10}, poles[1] = {8, 0, 8}, poles[2] = {10, 0, 0};
+  VekCurve* const arch = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 14}), 0, poles, nullptr);
+  constexpr int kCorners = 50;
+  VekMathSetOfPoints path(kCorners);
+  std::vector<double> knots;
+  for (int i = 0; i < kCorners; ++i) {
+    path.Set(i, VekMathPoint(i % 2 ? 50 : -50, 2 * i - 50, 90));
+    knots.push_back(100 * i);
+  }
+  VekProjectionCrvSurGen op(model.factory, model.newest,
+                            model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, path, nullptr),
+                            model.factory->CreateRevolutionSurface(arch, arch->GetLimits(), VekMathAxis(), 0, Vek2PI));
+  EXPECT_LT(TimeOf([&] { op.Run(); }), 2);
+  EXPECT_GE(op.GetNumberOfCurves(), kCorners);
+}
+
 // The normals of a trough meet at its centre of curvature. Just above, a line has three feet for a short way, which a
 // step of a march may pass.
 TEST(CurvesOnSurfaces, ImagesTurnBackAboveACentreOfCurvature) {
