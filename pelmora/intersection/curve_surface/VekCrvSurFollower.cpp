@@ -12,8 +12,9 @@
 
 namespace {
 
-constexpr double kNoise = 1e-14;        // of a difference of coordinates, relative to them
-constexpr double kNoPlane = 1e-10;      // sine between the tangents below which there is no tangent plane
+constexpr double kNoise = 1e-14;    // of a difference of coordinates, relative to them
+constexpr double kNoPlane = 1e-10;  // sine between the tangents below which there is no tangent plane
+constexpr double kAlmostNoPlane = 1e-4;
 constexpr double kNeighbourhood = 1.5;  // tolerances up to which the curve is followed
 constexpr double kFarEnough = 3;        // tolerances beyond which a last node says too little about the border of that
 constexpr int kStepsOfAnArc = 4;        // at least
@@ -30,21 +31,36 @@ struct VekCrvSurFollower::Jet {
   VekMathPoint p;
   VekMathVector su, sv, suu, suv, svv;
 
-  // At the edge of a fold both tangents run along it, since the surface turns back there. Its normal is the one just
-  // beside the edge. `span`: by how much u and v can change while the surface keeps within a distance, for a unit of
-  // it. False at other places without a tangent plane.
-  bool EvalEdge(double distance, VekMathVector& normal, double span[2]) const {
-    const double sizes[2] = {su.Norm(), sv.Norm()}, all = std::hypot(sizes[0], sizes[1]);
-    if (!(sizes[0] > 0 && sizes[1] > 0)) return false;
-    const double x = sizes[1] / all, y = std::copysign(sizes[0] / all, -(su * sv));  // the way on which it stands still
-    const VekMathVector turn = x * x * suu + 2 * x * y * suv + y * y * svv, along = x * sv - y * su;
-    normal = turn ^ along;
-    if (!(normal.Norm() > kNoPlane * turn.Norm() * along.Norm())) return false;
-    const double reach = 1 / std::sqrt(distance * turn.Norm());
-    span[0] = 1 / sizes[0] + x * reach, span[1] = 1 / sizes[1] + std::fabs(y) * reach;
-    return true;
-  }
+  // Where the surface turns back at the edge of a fold, both tangents run along that.
+  struct Edge {
+    VekMathVector normal;  // just beside it
+    double span[2];        // by how much u and v can change over a unit of length, within a distance
+    VekMathVector along;   // the edge, and the way of (u, v) on it
+    double way[2];
+  };
+  // False at places without a tangent plane, and where the edge is farther away than the noise.
+  bool FindEdge(double noise, double distance, Edge& edge) const;
 };
+
+bool VekCrvSurFollower::Jet::FindEdge(double noise, double distance, Edge& edge) const {
+  const double sizes[2] = {su.Norm(), sv.Norm()}, all = std::hypot(sizes[0], sizes[1]);
+  if (!(sizes[0] > 0 && sizes[1] > 0)) return false;
+  const double x = sizes[1] / all, y = std::copysign(sizes[0] / all, -(su * sv));  // the way on which it stands still
+  const VekMathVector turn = x * x * suu + 2 * x * y * suv + y * y * svv,
+                      skew = x * y * (svv - suu) + (x * x - y * y) * suv;
+  edge.along = x * sv - y * su;
+  edge.normal = turn ^ edge.along;
+  const double growth = edge.normal.Norm();  // of the area between the tangents, on that way
+  if (!(growth > kNoPlane * turn.Norm() * edge.along.Norm())) return false;
+  const double away = (su ^ sv).Norm() / growth;
+  if (!(0.5 * away * away * turn.Norm() <= noise)) return false;
+  edge.normal = edge.normal / growth;
+  const double aside = -((skew ^ edge.along) * edge.normal) / growth;
+  edge.way[0] = aside * x - y, edge.way[1] = aside * y + x;
+  const double reach = 1 / std::sqrt(distance * turn.Norm());
+  edge.span[0] = 1 / sizes[0] + x * reach, edge.span[1] = 1 / sizes[1] + std::fabs(y) * reach;
+  return true;
+}
 
 void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
                             const VekSurLimits& area, double tolerance) {
@@ -198,18 +214,17 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
       EvalSurface(before, other, true);
       if (runsAlong(normal) && !runsAlong(other.su ^ other.sv)) normal = other.su ^ other.sv;
     }
-    double norm = normal.Norm();
+    const double norm = normal.Norm(), area = node.size[0] * node.size[1];
     node.distance = gap.Norm();
-    if (norm > kNoPlane * node.size[0] * node.size[1])
-      node.span[0] = node.size[1] / norm, node.span[1] = node.size[0] / norm;
-    else if (s.EvalEdge(tolerance_, normal, node.span))
-      norm = normal.Norm();
-    else
-      return false;
+    Jet::Edge edge;
+    const bool isOnEdge = norm <= kAlmostNoPlane * area && heldByFold < 0 && s.FindEdge(noise_, tolerance_, edge);
+    if (!isOnEdge && (!(norm > kNoPlane * area) || !(norm > 0))) return false;
     // Rounding may leave a tangent at a pole, too.
     for (int k = 0; k < 2; ++k)
       if (node.size[k] * (high[k] - low[k]) <= noise_) return false;
+    node.span[0] = node.size[1] / norm, node.span[1] = node.size[0] / norm;
     normal = normal / norm;
+    if (isOnEdge) normal = edge.normal, std::copy_n(edge.span, 2, node.span);
     node.height = gap * normal;
     node.rise = along * normal;
     node.drift = along * gap;
@@ -223,6 +238,9 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     foot.Solve(along * s.su, along * s.sv, node.slope);
     isHeld[0] = heldByFold == 0, isHeld[1] = heldByFold == 1;
     foot.Solve(along * s.su, along * s.sv, node.freeSlope);
+    if (isOnEdge)
+      for (int k = 0; k < 2; ++k)
+        node.slope[k] = node.freeSlope[k] = along * edge.along / edge.along.SquareNorm() * edge.way[k];
     return true;
   }
   return false;

@@ -697,6 +697,25 @@ TEST(CurveSurfaceShared, ALineRunsAlongTheEdgeOfAFold) {
   }
 }
 
+// A circle that is extruded along its own plane lies on itself. The seam is one of the edges: there a line is told
+// twice.
+TEST(CurveSurfaceShared, ALineRunsAlongTheFoldOfAFlatSheet) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), z(0, 0, 1);
+  VekCurve* const circle = m.factory->CreateCircle(1, VekMathPlane(VekMathPoint(), x, z), 0, Vek2PI);
+  VekSurface* const sheet =
+      m.factory->CreateTabulatedCylinder(circle, circle->GetLimits(), VekMathDirection(0, 0, 1), 0, 3);
+  for (const double side : {1, -1}) {
+    VekLine* const line = m.factory->CreateLine(VekMathPoint(side, 0, 0.5), VekMathPoint(side, 0, 2.5));
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, line, sheet, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    EXPECT_EQ(op->GetNumberOfCurves(), side > 0 ? 2 : 1);
+    while (op->NextCurve())
+      EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 2, 1e-6);
+  }
+}
+
 // Rounding does not decide whether it is near.
 TEST(CurveSurfaceShared, ALineJustAsFarAwayAsTheToleranceRunsAlongASurface) {
   const TestModel m;
