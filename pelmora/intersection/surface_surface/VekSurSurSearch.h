@@ -11,6 +11,7 @@
 
 class VekFoldTest;
 class VekPlacesInSpace;
+class VekSteadyTangents;
 class VekSurSurPair;
 
 // Finds the places where two surfaces meet and a further condition holds: on a line of one parameter plane, or where
@@ -86,7 +87,8 @@ class VekSurSurSearch {
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
-  static bool MayHaveOneNormal(const Cell& a, const Cell& b);
+  VekRange3 GetTangent(int side, const Cell& cell, int d) const;
+  bool MayHaveOneNormal(const Cell& a, const Cell& b) const;
   enum Verdict {
     kNone,
     kOne,
@@ -124,8 +126,9 @@ class VekSurSurSearch {
   void Add(std::vector<Find>& finds, const double* x, bool isContact, VekPlacesInSpace* places = nullptr) const;
 
   const VekSurSurPair& pair_;
-  std::shared_ptr<const VekFoldTest> foldTest_;  // null for any two surfaces
-  AreaTest isKnown_;                             // null when there are none
+  std::shared_ptr<const VekFoldTest> foldTest_;                        // null for any two surfaces
+  AreaTest isKnown_;                                                   // null when there are none
+  std::optional<std::shared_ptr<const VekSteadyTangents>> steady_[2];  // made for the first approaches; may be null
   std::unique_ptr<Sheet> sheets_[2], line_;
   std::vector<VekBoxTree::Pair> nearLine_;  // a patch of the line with one of the other surface
   std::optional<std::vector<VekBoxTree::Pair>> nearPatches_;

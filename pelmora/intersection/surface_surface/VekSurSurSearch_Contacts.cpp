@@ -8,16 +8,35 @@
 #include "VekCommonNormal.h"
 #include "VekFoldTest.h"
 #include "VekMathInterruption.h"
+#include "VekMathInterval.h"
 #include "VekPlacesInSpace.h"
+#include "VekSteadyTangents.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurSearch.h"
 #include "VekSurface.h"
+#include "VekSurfaceJet.h"
 
 // With more pairs than these, a curve of contact has not been seen.
 constexpr size_t kFarTooMany = 8000;
 
-bool VekSurSurSearch::MayHaveOneNormal(const Cell& a, const Cell& b) {
-  const VekRange3 normals[2] = {Cross(a.first[0], a.first[1]), Cross(b.first[0], b.first[1])},
+// Where a surface stands still on a border, its tangent vanishes there, but not its direction.
+VekRange3 VekSurSurSearch::GetTangent(int side, const Cell& cell, int d) const {
+  if (!steady_[side] || !*steady_[side] || !(*steady_[side])->StandsStill(d, cell.i, cell.j)) return cell.first[d];
+  VekMathInterval jet[3 * VekJetSize(1)];
+  (*steady_[side])
+      ->EvalJet(d, cell.i, cell.j, VekMathInterval(cell.c[0] - cell.h[0], cell.c[0] + cell.h[0]),
+                VekMathInterval(cell.c[1] - cell.h[1], cell.c[1] + cell.h[1]), 1, jet);
+  VekRange3 tangent;
+  for (int c = 0; c < 3; ++c) {
+    const VekMathInterval& range = jet[3 + 3 * d + c];
+    tangent.c[c] = {0.5 * (range.GetMin() + range.GetMax()), 0.5 * range.Length()};
+  }
+  return tangent;
+}
+
+bool VekSurSurSearch::MayHaveOneNormal(const Cell& a, const Cell& b) const {
+  const VekRange3 normals[2] = {Cross(GetTangent(0, a, 0), GetTangent(0, a, 1)),
+                                Cross(GetTangent(1, b, 0), GetTangent(1, b, 1))},
                   across = Cross(normals[0], normals[1]);
   double rounding = 1e-12;  // of the product of both lengths: normals of pipes and planes have exact coordinates
   for (const VekRange3& normal : normals)
@@ -66,6 +85,8 @@ bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector
 
 // Continues from parts that do not meet to the places where the surfaces are nearest.
 void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs) {
+  for (const int side : {0, 1})
+    if (!steady_[side]) steady_[side] = VekSteadyTangents::Create(*pair_.surface[side]);
   FindApproachesOnBorders(first, second, pairs);
   // When there are more parts than this, and halving does not reduce them, they hold curves of such places. One place
   // on the piece of a curve in each part is enough.

@@ -29,6 +29,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -948,6 +949,26 @@ TEST(SurfaceSurface, IsRecordedAndCompared) {
     op.Run();
     EXPECT_GT(op.GetNumberOfCurves(), 0);
   });
+}
+
+// Walls over a drawing whose control points coincide at its corners stand still there. They meet at right angles, which
+// shows up to the edge.
+TEST(SurfaceSurface, WallsThatStandStillAtACornerMeetAtOnce) {
+  const TestModel m;
+  const auto makeWall = [&](const VekMathPoint& from, const VekMathPoint& to) {
+    VekMathSetOfPoints poles(4);
+    poles[0] = poles[1] = from, poles[2] = poles[3] = to;
+    VekCurve* const side = m.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+    return m.factory->CreateTabulatedCylinder(side, side->GetLimits(), VekMathDirection(0, 0, 1), 0, 40);
+  };
+  VekSurface *const first = makeWall({0, 0, 0}, {100, 0, 0}), *const second = makeWall({0, 80, 0}, {0, 0, 0});
+  static int calls;  // of the interrupt function: a count of the steps
+  calls = 0;
+  const VekMathInterruption patience([](int, int) -> uchar { return ++calls, 0; });
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  EXPECT_LT(calls, 100000);
 }
 
 // Over time the configuration moved to the front, the tolerance went, and two boxes came and went.
