@@ -8,7 +8,7 @@
 #include "VekSurSurPair.h"
 
 VekCutterLimits::VekCutterLimits(const VekSurSurPair& pair, int cutter, const VekHeightPatches& heights)
-    : pair_(pair), heights_(heights), map_(*pair.surface[cutter]) {
+    : pair_(pair), heights_(heights), map_(*pair.surface[cutter], pair.FindShape(cutter)) {
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
     window_.low[k] = pair.domain.GetMin(2 * cutter + d), window_.high[k] = pair.domain.GetMax(2 * cutter + d);

@@ -11,7 +11,18 @@
 #include "VekSphere.h"
 #include "VekTorus.h"
 
-VekCutterMap::VekCutterMap(const VekSurface& surface) {
+VekCutterMap::VekCutterMap(const VekSurface& surface, const VekNurbsShape* shape) {
+  if (shape) {
+    const bool isRound = shape->kind == VekNurbsShape::Ball || shape->kind == VekNurbsShape::Ring;
+    profile_ = isRound ? Round : Straight, radius_ = shape->majorRadius, origin_ = shape->origin;
+    std::ranges::copy(shape->directions, directions_);
+    slope_[0] = shape->sine, slope_[1] = shape->cosine;
+    hasPoles_ = shape->kind == VekNurbsShape::Ball || shape->kind == VekNurbsShape::Cone;
+    if (shape->kind == VekNurbsShape::Cone) tip_ = 0;
+    around_ = static_cast<size_t>(shape->around), laws_ = shape->laws;
+    for (const size_t k : {0, 1}) periods_[k] = laws_[k].GetPeriod();
+    return;
+  }
   const VekSurface& basic = *surface.GetBasicSurface();
   if (basic.IsATypeOf(VekPlane::kType)) {
     const auto& plane = static_cast<const VekPlane&>(basic);
@@ -69,6 +80,12 @@ VekCutterMap::Jet VekCutterMap::Scale(const Number& first, const Number& second)
   Jet jet;
   for (const size_t k : {0, 1}) {
     const Number& x = k == around_ ? first : second;
+    if (laws_) {
+      const VekParameterLaw::Jet law = laws_[k].Eval(x.x);
+      jet.at[k] = law.x, jet.way[k] = law.first * x.first;
+      jet.bend[k] = law.first * x.second + law.second * x.first * x.first;
+      continue;
+    }
     jet.at[k] = maps_[k].ToParameter(x.x), jet.way[k] = x.first * maps_[k].unit, jet.bend[k] = x.second * maps_[k].unit;
   }
   return jet;

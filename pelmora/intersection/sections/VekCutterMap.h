@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathAxis.h"
+#include "VekNurbsShape.h"
 #include "VekSurface.h"
 
 // The parameters of places on the surface that cuts: a plane, cylinder, cone, ball or ring.
@@ -21,7 +22,13 @@ class VekCutterMap {
     Place at, way, bend;
   };
 
-  explicit VekCutterMap(const VekSurface& surface);
+  struct Number {  // with its derivatives
+    double x = 0, first = 0, second = 0;
+  };
+  static Number GetAngle(const Number& a, const Number& b);
+
+  // `shape`: that of a NURBS surface which is one of these but for rounding; it must outlive the map.
+  explicit VekCutterMap(const VekSurface& surface, const VekNurbsShape* shape = nullptr);
   Place GetParams(const VekMathPoint& at) const { return Derive({at, {}, {}}).at; }  // of the nearest place
   Jet Derive(const Motion& motion) const;
   // In a pole, where a curve begins or ends: with the angle at which it leaves or arrives.
@@ -35,11 +42,7 @@ class VekCutterMap {
   double GetStepToAxis(const VekMathPoint& at, const VekMathVector& unitWay) const;
 
  private:
-  struct Number {  // with its derivatives
-    double x = 0, first = 0, second = 0;
-  };
   static Number GetLength(const Number& a, const Number& b);
-  static Number GetAngle(const Number& a, const Number& b);
   std::array<Number, 3> GetHeights(const Motion& motion) const;  // along the directions of the frame
   Jet Finish(const Number& angle, const Number& radius, const Number& height) const;
   static Number Turn(const Number& x) { return {-x.x, -x.first, -x.second}; }
@@ -54,5 +57,6 @@ class VekCutterMap {
   double tip_ = -INFINITY;  // the height of that of a cone; beyond it lies its other half
   size_t around_ = 0;
   VekSurNaturalMap maps_[2];
+  const VekParameterLaw* laws_ = nullptr;  // in place of these: of a NURBS surface
   Place periods_{};
 };

@@ -7,9 +7,12 @@
 #include "VekCylinder.h"
 #include "VekDrawnPipe.h"
 #include "VekMathInterval.h"
+#include "VekNurbsShape.h"
+#include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurLimits.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTorus.h"
 
 VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekMathAxis& axis, double radius)
@@ -54,9 +57,25 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
   return std::nullopt;
 }
 
+VekCuttingSurface::VekCuttingSurface(const VekNurbsShape& shape)
+    : kind_(shape.kind == VekNurbsShape::Cylinder ? Cylinder
+            : shape.kind == VekNurbsShape::Cone   ? Cone
+            : shape.kind == VekNurbsShape::Ball   ? Ball
+                                                  : Ring),
+      radius_(shape.radius),
+      majorRadius_(shape.majorRadius),
+      sine_(shape.sine),
+      cosine_(shape.cosine) {
+  for (const VekMathVector& direction : shape.directions) frame_.emplace_back(shape.origin, direction);
+}
+
 void VekCuttingSurface::KeepTo(const VekSurface& surface, const VekSurLimits& part) {
-  VekSurPatchArea area{1, 1, 0, 0, 0, 0};
-  part.GetExtremities(area.u0, area.v0, area.u1, area.v1);
+  const VekSurface& basic = *surface.GetBasicSurface();
+  std::vector<VekSmoothCell> cells = {{1, 1, {}, {}}};
+  if (basic.IsATypeOf(VekNurbsSurface::kType))
+    cells = VekFindSmoothCells(basic, part);
+  else
+    part.GetExtremities(cells[0].low[0], cells[0].low[1], cells[0].high[0], cells[0].high[1]);
   if (kind_ == Flat) {
     VekMathVector x, y;
     frame_[0].GetDirections(x, y);
@@ -64,10 +83,14 @@ void VekCuttingSurface::KeepTo(const VekSurface& surface, const VekSurLimits& pa
   }
   for (const VekMathPlane& plane : frame_) {
     const VekMathVector normal = plane.GetNormal();
-    VekMathInterval extent;
-    surface.GetBasicSurface()->ComputeExtents(area, 1, &normal, &extent);
     const double origin = (plane.GetOrigin() - VekMathPoint()) * normal;
-    reach_.push_back({extent.GetMin() - origin, extent.GetMax() - origin});
+    Range reach{HUGE_VAL, -HUGE_VAL};
+    for (const VekSmoothCell& cell : cells) {
+      VekMathInterval extent;
+      basic.ComputeExtents({cell.i, cell.j, cell.low[0], cell.low[1], cell.high[0], cell.high[1]}, 1, &normal, &extent);
+      reach = {std::min(reach[0], extent.GetMin() - origin), std::max(reach[1], extent.GetMax() - origin)};
+    }
+    reach_.push_back(reach);
   }
 }
 

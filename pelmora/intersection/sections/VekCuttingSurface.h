@@ -8,6 +8,7 @@
 
 class VekMathAxis;
 class VekSurface;
+struct VekNurbsShape;
 class VekSurLimits;
 
 // A whole plane, ball, cylinder, cone or ring that cuts another surface. The signed distance from it is positive above
@@ -20,6 +21,7 @@ class VekCuttingSurface {
   VekCuttingSurface(const VekMathPlane& plane) : kind_(Flat), frame_{plane} {}
   // None of other kinds, but for pipes that were drawn, nor of a ring that crosses itself.
   static std::optional<VekCuttingSurface> Make(const VekSurface& surface);
+  explicit VekCuttingSurface(const VekNurbsShape& shape);
   // Only a part of the surface cuts: what lies beside the box around it is never near.
   void KeepTo(const VekSurface& surface, const VekSurLimits& part);
   bool IsPart() const { return !reach_.empty(); }

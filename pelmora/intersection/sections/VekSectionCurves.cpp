@@ -41,12 +41,24 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
   }
 }
 
+// What lies a hair outside of a NURBS surface that cuts is brought to its border: it has no places beyond.
+Place VekSectionCurves::KeepOnCutter(Place params) const {
+  if (pair_->FindShape(cutter_))
+    for (const int d : {0, 1}) {
+      const double low = pair_->domain.GetMin(onCutter_ + d), high = pair_->domain.GetMax(onCutter_ + d),
+                   near = 3 * pair_->resolution / pair_->speed[onCutter_ + d];
+      double& x = params[static_cast<size_t>(d)];
+      if (x > low - near && x < high + near) x = std::clamp(x, low, high);
+    }
+  return params;
+}
+
 std::vector<std::array<double, 4>> VekSectionCurves::GetUnknownsAlong(const std::vector<Place>& places) const {
   const std::vector<Place> params = limits_.GetParams(places);
   std::vector<std::array<double, 4>> unknowns(places.size());
   for (size_t i = 0; i < places.size(); ++i) {
     std::ranges::copy(heights_.GetParams(places[i]), &unknowns[i][static_cast<size_t>(onSurface_)]);
-    std::ranges::copy(params[i], &unknowns[i][static_cast<size_t>(onCutter_)]);
+    std::ranges::copy(KeepOnCutter(params[i]), &unknowns[i][static_cast<size_t>(onCutter_)]);
   }
   return unknowns;
 }
@@ -270,7 +282,9 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
   // Beside ground that is not quite in the plane, arcs leave the places the farther the flatter it is.
   const double clear = 0.1 * std::abs(heights_.GetLift()) / pair_->resolution;
   const bool isFlat = heights_.GetCutter().GetKind() == VekCuttingSurface::Flat;
-  bool isDoubtful = false;
+  // The arcs of a NURBS surface that cuts follow it, not the shape by which the places were found: beside a crease or a
+  // border there may be none.
+  bool isDoubtful = pair_->FindShape(cutter_) != nullptr;
   std::vector<int> edges;  // places behind those that are rounded within the resolution
   int behindTip = -1;      // the next place behind a tip, where arcs may run back
   double last[4] = {};     // the way from the place before

@@ -63,11 +63,14 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   const VekCutterMap::Jet on = limits_.IsInPole(motion.at)
                                    ? limits_.GetMap().DeriveInPole(motion, 2 * s < spline.t.back())
                                    : limits_.GetMap().Derive(motion);
-  const Place onCutter = limits_.Unroll(on.at, spline.onCutter[std::min(next, spline.onCutter.size() - 1)]);
+  const Place unbound = limits_.Unroll(on.at, spline.onCutter[std::min(next, spline.onCutter.size() - 1)]),
+              onCutter = KeepOnCutter(unbound);
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
     node.x[onSurface_ + d] = x[k], node.first[onSurface_ + d] = first[k], node.second[onSurface_ + d] = second[k];
-    node.x[onCutter_ + d] = onCutter[k], node.first[onCutter_ + d] = on.way[k], node.second[onCutter_ + d] = on.bend[k];
+    node.x[onCutter_ + d] = onCutter[k];
+    const bool isInside = onCutter[k] == unbound[k];  // else it runs along the border
+    node.first[onCutter_ + d] = isInside ? on.way[k] : 0, node.second[onCutter_ + d] = isInside ? on.bend[k] : 0;
   }
   return node;
 }

@@ -36,7 +36,7 @@ VekSectionFaces::VekSectionFaces(const std::shared_ptr<VekSurSurPair>& pair, int
       section_(section),
       heights_(section.GetHeights()),
       curves_(curves),
-      map_(*pair->surface[plane]) {}
+      map_(*pair->surface[plane], pair->FindShape(plane)) {}
 
 // A place of a border that lies in a pole of the cutter.
 std::optional<Place> VekSectionFaces::FindPole(const Place& from, const Place& to) const {

@@ -8,6 +8,7 @@
 #include "VekCuttingSurface.h"
 #include "VekEndNumbers.h"
 #include "VekOzmVersionLevels.h"
+#include "VekNurbsShape.h"
 #include "VekPlacesInSpace.h"
 #include "VekReachBorder.h"
 #include "VekSearchedPart.h"
@@ -112,11 +113,19 @@ std::optional<double> FindTipInside(const VekSurSurPair& pair, int side) {
   return pair.domain.GetMin(2 * side + 1) < tip - pair.resolution ? std::optional(tip) : std::nullopt;
 }
 
+std::optional<VekCuttingSurface> MakeCutter(const VekSurSurPair& pair, int side) {
+  const VekNurbsShape* const shape = pair.FindShape(side);
+  return shape ? VekCuttingSurface(*shape) : VekCuttingSurface::Make(*pair.surface[side]);
+}
+
 // Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too. Of two equal
-// kinds the larger part cuts: lines then end at the limits of the smaller one, and none are followed beyond.
+// kinds the larger part cuts: lines then end at the limits of the smaller one, and none are followed beyond. NURBS
+// surfaces that are such a shape but for rounding only cut each other, and free forms.
 int FindCutter(const VekSurSurPair& pair) {
-  const std::optional<VekCuttingSurface> cutters[2] = {VekCuttingSurface::Make(*pair.surface[0]),
-                                                       VekCuttingSurface::Make(*pair.surface[1])};
+  std::optional<VekCuttingSurface> cutters[2] = {VekCuttingSurface::Make(*pair.surface[0]),
+                                                 VekCuttingSurface::Make(*pair.surface[1])};
+  if (!cutters[0] && !cutters[1])
+    for (const int side : {0, 1}) cutters[side] = MakeCutter(pair, side);
   if (!cutters[0] || !cutters[1]) return cutters[0] ? 0 : cutters[1] ? 1 : -1;
   if (cutters[0]->GetKind() != cutters[1]->GetKind() || cutters[0]->GetKind() == VekCuttingSurface::Cone)
     return cutters[0]->GetKind() <= cutters[1]->GetKind() ? 0 : 1;
@@ -138,7 +147,7 @@ std::vector<Pair> Divide(const Pair& pair, int cutter) {
   if (parts[0].empty() && parts[1].empty()) return {pair};
   for (const int side : {0, 1})
     if (parts[side].empty()) parts[side] = {pair->limits[side]};
-  const VekCuttingSurface shape = *VekCuttingSurface::Make(*pair->surface[cutter]);
+  const VekCuttingSurface shape = *MakeCutter(*pair, cutter);
   if (shape.GetKind() == VekCuttingSurface::Flat)  // a sheet that is torn along each patch has thousands of parts
     std::erase_if(parts[1 - cutter], [&](const VekSurLimits& part) {
       VekMathBox box;
@@ -201,7 +210,7 @@ class Reader {
  private:
   VekSectionBySigns Read(const VekSurSurPair& pair) const {
     const VekSurface& cutter = *pair.surface[cutter_];
-    VekCuttingSurface shape = *VekCuttingSurface::Make(cutter);
+    VekCuttingSurface shape = *MakeCutter(pair, cutter_);
     if (FindTipInside(pair, cutter_)) shape.TakeOtherHalf();
     if (shape.GetKind() != VekCuttingSurface::Flat || cutter.GetLimits() != cutter.GetMaxLimits())
       shape.KeepTo(cutter, pair.limits[cutter_]);  // an endless plane reaches everywhere

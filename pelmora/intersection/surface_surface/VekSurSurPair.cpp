@@ -15,6 +15,7 @@
 #include "VekMathInterruption.h"
 #include "VekMathJets.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekNurbsShape.h"
 #include "VekRevolutionSurface.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
@@ -106,6 +107,11 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   }
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
   contactSystem = std::make_unique<VekFunctionContactSurSur>(*this);
+}
+
+const VekNurbsShape* VekSurSurPair::FindShape(int side) const {
+  if (!shapes_[side]) shapes_[side] = VekNurbsShape::Find(*surface[side]->GetBasicSurface(), resolution);
+  return shapes_[side]->get();
 }
 
 double VekSurSurPair::GetLineBeside(int k, double line, double length) const {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekFunctionContactSurSur.h"
@@ -19,6 +20,7 @@
 class VekGeoFactory;
 class VekMathSetOfPointsND;
 class VekSurface;
+struct VekNurbsShape;
 
 // The input of an intersection: two surfaces over parts of them, and what counts as one place.
 //
@@ -28,6 +30,9 @@ class VekSurSurPair {
  public:
   VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* const surfaces[2],
                 const VekSurLimits limits[2]);
+
+  // The cylinder, cone, ball or ring that one of the surfaces is, if that is a NURBS surface. Else null.
+  const VekNurbsShape* FindShape(int side) const;
 
   VekMathPoint EvalPoint(int side, const double* x) const;  // on one surface
   VekMathPoint EvalPoint(const double* x) const;            // half way between both
@@ -140,4 +145,5 @@ class VekSurSurPair {
   mutable double last_[4] = {NAN, NAN, NAN, NAN};
   mutable VekMathPoint lastPoint_;
   mutable std::vector<double> breaks_[4];  // once they were asked for
+  mutable std::optional<std::shared_ptr<const VekNurbsShape>> shapes_[2];  // likewise
 };
