@@ -58,7 +58,8 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
 }
 
 VekCuttingSurface::VekCuttingSurface(const VekNurbsShape& shape)
-    : kind_(shape.kind == VekNurbsShape::Cylinder ? Cylinder
+    : kind_(shape.kind == VekNurbsShape::Flat       ? Flat
+            : shape.kind == VekNurbsShape::Cylinder ? Cylinder
             : shape.kind == VekNurbsShape::Cone   ? Cone
             : shape.kind == VekNurbsShape::Ball   ? Ball
                                                   : Ring),
@@ -66,7 +67,10 @@ VekCuttingSurface::VekCuttingSurface(const VekNurbsShape& shape)
       majorRadius_(shape.majorRadius),
       sine_(shape.sine),
       cosine_(shape.cosine) {
-  for (const VekMathVector& direction : shape.directions) frame_.emplace_back(shape.origin, direction);
+  if (kind_ == Flat)
+    frame_.emplace_back(shape.origin, shape.directions[2]);
+  else
+    for (const VekMathVector& direction : shape.directions) frame_.emplace_back(shape.origin, direction);
 }
 
 void VekCuttingSurface::KeepTo(const VekSurface& surface, const VekSurLimits& part) {

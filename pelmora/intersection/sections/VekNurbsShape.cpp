@@ -106,6 +106,27 @@ void SetAxis(VekNurbsShape& shape, VekMathVector z) {
   shape.directions[0] = x, shape.directions[1] = z ^ x, shape.directions[2] = z;
 }
 
+// Turns the normal of a plane, and moves it.
+bool FitPlane(const std::vector<VekMathPoint>& places, VekNurbsShape& shape) {
+  VekMathVector x = shape.directions[0], y = shape.directions[2] ^ x, &z = shape.directions[2];
+  double matrix[9] = {}, steps[3] = {};
+  for (const VekMathPoint& place : places) {
+    const VekMathVector way = place - shape.origin;
+    const double row[3] = {1, way * x, way * y};
+    for (int i = 0; i < 3; ++i) {
+      steps[i] += row[i] * (way * z);
+      for (int k = 0; k < 3; ++k) matrix[3 * i + k] += row[i] * row[k];
+    }
+  }
+  VekMathSmallLu lu;
+  if (!lu.Factor(3, matrix)) return false;
+  lu.Solve(steps, steps);
+  shape.origin += z * steps[0];
+  z = z - x * steps[1] - y * steps[2];
+  z = z * (1 / z.Norm());
+  return std::isfinite(z.Norm());
+}
+
 // Moves a rough shape to where it is nearest to the places. While it is a cone, its radius is that at the origin.
 bool Fit(const std::vector<VekMathPoint>& places, VekNurbsShape& shape) {
   constexpr int kRounds = 5, kMost = 7;
@@ -159,6 +180,7 @@ bool Fit(const std::vector<VekMathPoint>& places, VekNurbsShape& shape) {
 }  // namespace
 
 double VekNurbsShape::GetDistance(const VekMathPoint& place) const {
+  if (kind == Flat) return (place - origin) * directions[2];
   double away, along;
   GetHeights(*this, place, away, along);
   if (kind == Cylinder) return away - radius;
@@ -170,7 +192,8 @@ double VekNurbsShape::GetDistance(const VekMathPoint& place) const {
 static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>& cells, double resolution,
                     VekNurbsShape& shape) {
   constexpr int kSteps = 16;  // in each patch
-  const bool isRound = shape.kind == VekNurbsShape::Ball || shape.kind == VekNurbsShape::Ring;
+  const bool isRound = shape.kind == VekNurbsShape::Ball || shape.kind == VekNurbsShape::Ring,
+             isTurned = shape.kind != VekNurbsShape::Flat;
   for (const int k : {0, 1}) {
     const size_t d = static_cast<size_t>(k);
     const double middle = 0.5 * (cells.front().low[1 - k] + cells.back().high[1 - k]);
@@ -187,7 +210,7 @@ static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>&
         const VekMathVector way = VekMathPoint(jet) - shape.origin, first(jet + 3 * (1 + k)),
                             second = VekMathVector(jet + 3 * (k == 0 ? 3 : 5)) * 2;
         const auto& [x, y, z] = shape.directions;
-        if (out.SquareNorm() == 0) {  // a pole lies at an end, not in the middle
+        if (isTurned && out.SquareNorm() == 0) {  // a pole lies at an end, not in the middle
           const VekMathVector inside = Eval(surface, cell, 0.5, 0.5) - shape.origin;
           out = x * (inside * x) + y * (inside * y);
           if (!(out.Norm() > resolution)) return false;
@@ -197,7 +220,9 @@ static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>&
           return VekCutterMap::Number{way * direction - from, first * direction, second * direction};
         };
         VekCutterMap::Number natural;
-        if (k == shape.around) {
+        if (shape.kind == VekNurbsShape::Flat) {
+          natural = measure(shape.directions[k], 0);
+        } else if (k == shape.around) {
           natural = VekCutterMap::GetAngle(measure(x, 0), measure(y, 0));
         } else if (isRound) {
           natural = VekCutterMap::GetAngle(measure(out, shape.majorRadius), measure(z, 0));
@@ -206,7 +231,7 @@ static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>&
           const double a = shape.sine, b = shape.cosine;
           natural = {a * away.x + b * along.x, a * away.first + b * along.first, a * away.second + b * along.second};
         }
-        if (k == shape.around || isRound)
+        if (isTurned && (k == shape.around || isRound))
           natural.x += Vek2PI * std::round((last - natural.x) / Vek2PI);
         last = natural.x;
         const double speed = 1 / natural.first;
@@ -214,7 +239,7 @@ static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>&
         nodes.push_back({natural.x, {at[k], speed, -natural.second * speed * speed * speed}});
       }
     }
-    const bool isAngle = k == shape.around || shape.kind == VekNurbsShape::Ring;
+    const bool isAngle = (isTurned && k == shape.around) || shape.kind == VekNurbsShape::Ring;
     const double radius = k == shape.around ? shape.radius + shape.majorRadius : shape.radius;
     if (patches.empty() || !shape.laws[d].Set(patches, isAngle ? Vek2PI : 0, radius > 0 ? resolution / radius : 1e-6))
       return false;
@@ -240,8 +265,9 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
     return FindCircle(places, resolution);
   };
   const std::optional<Circle> lines[2] = {findLine(0, 0.5), findLine(1, 0.5)};
-  if (!lines[0] || !lines[1] || (lines[0]->radius == 0 && lines[1]->radius == 0)) return nullptr;
+  if (!lines[0] || !lines[1]) return nullptr;
   VekNurbsShape shape;
+  const bool isFlat = lines[0]->radius == 0 && lines[1]->radius == 0;
   const bool isRuled = lines[0]->radius == 0 || lines[1]->radius == 0;
   if (isRuled) {
     shape.around = lines[0]->radius > 0 ? 0 : 1;
@@ -252,10 +278,6 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
     shape.around = (ends[0]->normal ^ ends[1]->normal).Norm() < kParallel ? 0 : 1;
   }
   const Circle &parallel = *lines[shape.around], &profile = *lines[1 - shape.around];
-  shape.origin = parallel.centre, shape.radius = parallel.radius;
-  VekMathVector z = parallel.normal;
-  shape.directions[0] = Eval(basic, cells[0], 0.5, 0.5) - parallel.centre;
-  SetAxis(shape, z);
   std::vector<VekMathPoint> places;
   for (const VekSmoothCell& cell : cells)
     for (const double u : {0., 1. / 3, 2. / 3, 1.})
@@ -266,15 +288,32 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
              return std::abs(found.GetDistance(place)) <= kMost * resolution;
            });
   };
+  if (isFlat) {
+    const VekMathVector &a = lines[0]->normal, &b = lines[1]->normal;
+    auto& [x, y, z] = shape.directions;
+    constexpr double kLeastSine = 0.01;
+    z = a ^ b, x = a, shape.kind = Flat, shape.around = 0, shape.origin = lines[0]->centre;
+    if (!(z.Norm() > kLeastSine)) return nullptr;
+    z = z * (1 / z.Norm());
+    if (!FitPlane(places, shape)) return nullptr;
+    x = b ^ z, y = z ^ a;
+    x = x * (1 / (x * a)), y = y * (1 / (y * b));
+  } else {
+    shape.origin = parallel.centre, shape.radius = parallel.radius;
+    shape.directions[0] = Eval(basic, cells[0], 0.5, 0.5) - parallel.centre;
+    SetAxis(shape, parallel.normal);
+  }
   VekNurbsShape simple = shape;
   simple.kind = isRuled ? Cylinder : Ball;
   if (!isRuled) simple.origin = profile.centre, simple.radius = profile.radius;
-  if (fits(simple)) {
+  if (isFlat) {
+    // the places are looked at below
+  } else if (fits(simple)) {
     shape = simple;
   } else if (isRuled) {
     shape.kind = Cone;
     const double along = profile.normal * shape.directions[2], away = profile.normal * shape.directions[0];
-    if (along * away < 0) SetAxis(shape, -z);
+    if (along * away < 0) SetAxis(shape, -shape.directions[2]);
     shape.sine = std::abs(away), shape.cosine = std::abs(along);
     if (!fits(shape) || !(shape.sine > 0)) return nullptr;
     shape.origin += shape.directions[2] * (-shape.radius * shape.cosine / shape.sine), shape.radius = 0;

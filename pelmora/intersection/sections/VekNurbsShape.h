@@ -33,13 +33,15 @@ class VekParameterLaw {
   double turn_ = 0, period_ = 0;
 };
 
-// The cylinder, cone, ball or ring that a NURBS surface is, as most of those are that were imported. Its control points
+// The plane, cylinder, cone, ball or ring that a NURBS surface is, as most of those are that were imported. Its control points
 // may have been rounded: it keeps within a tenth of the resolution of the shape, and its parameters run along the
 // angles and lengths of that.
 struct VekNurbsShape {
-  enum Kind { Cylinder, Cone, Ball, Ring } kind;
-  VekMathPoint origin;          // of a cone: its tip
-  VekMathVector directions[3];  // the last one along the axis, into a cone
+  enum Kind { Flat, Cylinder, Cone, Ball, Ring } kind;
+  VekMathPoint origin;  // of a cone: its tip
+  // The last one along the axis, into a cone, or the normal. The others of a plane tell heights along its sides, which
+  // may meet at any angle.
+  VekMathVector directions[3];
   double radius = 0, majorRadius = 0, sine = 0, cosine = 1;
   int around = 0;  // the parameter that runs around the axis
   VekParameterLaw laws[2];

@@ -9,6 +9,7 @@
 #include "VekEndNumbers.h"
 #include "VekOzmVersionLevels.h"
 #include "VekNurbsShape.h"
+#include "VekNurbsSurface.h"
 #include "VekPlacesInSpace.h"
 #include "VekReachBorder.h"
 #include "VekSearchedPart.h"
@@ -113,6 +114,13 @@ std::optional<double> FindTipInside(const VekSurSurPair& pair, int side) {
   return pair.domain.GetMin(2 * side + 1) < tip - pair.resolution ? std::optional(tip) : std::nullopt;
 }
 
+// Whether a surface consists of flat walls.
+bool IsFolded(const VekSurface& basic) {
+  if (!basic.IsATypeOf(VekNurbsSurface::kType)) return false;
+  const auto& nurbs = static_cast<const VekNurbsSurface&>(basic);
+  return nurbs.GetDegreeU() == 1 && nurbs.GetDegreeV() == 1;
+}
+
 std::optional<VekCuttingSurface> MakeCutter(const VekSurSurPair& pair, int side) {
   const VekNurbsShape* const shape = pair.FindShape(side);
   return shape ? VekCuttingSurface(*shape) : VekCuttingSurface::Make(*pair.surface[side]);
@@ -124,8 +132,11 @@ std::optional<VekCuttingSurface> MakeCutter(const VekSurSurPair& pair, int side)
 int FindCutter(const VekSurSurPair& pair) {
   std::optional<VekCuttingSurface> cutters[2] = {VekCuttingSurface::Make(*pair.surface[0]),
                                                  VekCuttingSurface::Make(*pair.surface[1])};
-  if (!cutters[0] && !cutters[1])
+  if (!cutters[0] && !cutters[1]) {
     for (const int side : {0, 1}) cutters[side] = MakeCutter(pair, side);
+    for (const int side : {0, 1})  // walls that were meant to touch are known by their own signs only
+      if (cutters[side] && !cutters[1 - side] && IsFolded(*pair.surface[1 - side]->GetBasicSurface())) return -1;
+  }
   if (!cutters[0] || !cutters[1]) return cutters[0] ? 0 : cutters[1] ? 1 : -1;
   if (cutters[0]->GetKind() != cutters[1]->GetKind() || cutters[0]->GetKind() == VekCuttingSurface::Cone)
     return cutters[0]->GetKind() <= cutters[1]->GetKind() ? 0 : 1;
