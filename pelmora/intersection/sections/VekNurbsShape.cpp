@@ -211,7 +211,11 @@ static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>&
                             second = VekMathVector(jet + 3 * (k == 0 ? 3 : 5)) * 2;
         const auto& [x, y, z] = shape.directions;
         if (isTurned && out.SquareNorm() == 0) {  // a pole lies at an end, not in the middle
-          const VekMathVector inside = Eval(surface, cell, 0.5, 0.5) - shape.origin;
+          double inner[3];
+          at[k] = 0.5 * (cell.low[k] + cell.high[k]);
+          surface.EvalJet(cell.i, cell.j, at[0], at[1], 0, inner);
+          at[k] = cell.low[k];
+          const VekMathVector inside = VekMathPoint(inner) - shape.origin;
           out = x * (inside * x) + y * (inside * y);
           if (!(out.Norm() > resolution)) return false;
           out = out * (1 / out.Norm());
@@ -249,7 +253,7 @@ static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>&
 
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic, double resolution) {
   if (!basic.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
-  constexpr int kMostPatches = 100;
+  constexpr int kMostPatches = 1000, kMany = 32;
   int counts[2];
   basic.GetNumberOfPatches(counts[0], counts[1]);
   if (counts[0] * counts[1] > kMostPatches) return nullptr;
@@ -279,9 +283,11 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
   }
   const Circle &parallel = *lines[shape.around], &profile = *lines[1 - shape.around];
   std::vector<VekMathPoint> places;
+  const std::vector<double> shares =
+      cells.size() > kMany ? std::vector{0.2, 0.8} : std::vector{0., 1. / 3, 2. / 3, 1.};
   for (const VekSmoothCell& cell : cells)
-    for (const double u : {0., 1. / 3, 2. / 3, 1.})
-      for (const double v : {0., 1. / 3, 2. / 3, 1.}) places.push_back(Eval(basic, cell, u, v));
+    for (const double u : shares)
+      for (const double v : shares) places.push_back(Eval(basic, cell, u, v));
   const auto fits = [&](VekNurbsShape& found) {
     constexpr double kMost = 0.1;  // in resolutions
     return Fit(places, found) && std::ranges::all_of(places, [&](const VekMathPoint& place) {
@@ -328,9 +334,10 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
   if ((hasPoles && shape.around != 0) || !SetLaws(basic, cells, resolution, shape)) return nullptr;
   // All over the surface, the same parameters lead to the same angles and lengths.
   const VekCutterMap map(basic, &shape);
+  const std::vector<double> others = cells.size() > kMany ? std::vector{0.5, 1.} : std::vector{0.1, 0.5, 0.9};
   for (const VekSmoothCell& cell : cells)
-    for (const double s : {0.1, 0.5, 0.9})
-      for (const double t : {0.1, 0.5, 0.9}) {
+    for (const double s : others)
+      for (const double t : others) {
         constexpr double kMostAside = 0.3;  // in resolutions
         const double u = std::lerp(cell.low[0], cell.high[0], s), v = std::lerp(cell.low[1], cell.high[1], t);
         double jet[9];
