@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <iterator>
 
 #include "VekCone.h"
@@ -236,6 +237,43 @@ class Reader {
   const bool cutsBorders_;  // the older rule kept them whole, lines along creases, and those that a contact meets
 };
 
+// Whether a curve leads through a place, perhaps on the other side of a seam.
+bool Holds(const VekSurSurPair& pair, VekSurSurResultCurve& curve, const double* x) {
+  for (int seams = 0; seams < 16; ++seams) {
+    double twin[4];
+    std::copy_n(x, 4, twin);
+    bool exists = true;
+    for (int k = 0; k < 4 && exists; ++k) exists = !(seams >> k & 1) || pair.CrossSeam(k, twin);
+    if (exists && curve.IsContaining(twin)) return true;
+  }
+  return false;
+}
+
+// A NURBS surface that cuts lies a little beside its shape: where surfaces touch, a part may be told by both.
+void LeaveOutDoubles(const VekSurSurPair& pair, Section& section) {
+  Curves& curves = section.curves;
+  std::ranges::stable_sort(curves, std::greater(), [](const auto& curve) { return curve->GetApproximateLength(); });
+  const auto isTold = [&](size_t i) {
+    const VekMathSetOfPointsND& track = *curves[i]->GetDefinitionPoints();
+    double middle[4];
+    curves[i]->GetMiddlePoint(middle);
+    const auto lies = [&](VekSurSurResultCurve& other) {
+      for (int k = 0; k < track.GetNumberOfPoints(); ++k)
+        if (!Holds(pair, other, track[k])) return false;
+      return Holds(pair, other, middle);
+    };
+    return std::any_of(curves.begin(), curves.begin() + static_cast<long>(i), [&](const auto& other) { return lies(*other); });
+  };
+  for (size_t i = 1; i < curves.size();)
+    if (isTold(i))
+      curves.erase(curves.begin() + static_cast<long>(i));
+    else
+      ++i;
+  std::erase_if(section.places, [&](const Section::Unknowns& place) {
+    return std::ranges::any_of(curves, [&](const auto& curve) { return Holds(pair, *curve, place.data()); });
+  });
+}
+
 }  // namespace
 
 bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
@@ -252,6 +290,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
       if (!reader.AddWide(part, all)) return false;
     section.curves = VekReachBorder(std::move(all), section.curves, cutter);
   }
+  if (pair.FindShape(cutter)) LeaveOutDoubles(pair, section);
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, section.faces)) section.faces.clear();
   // A place is told once, and not where a curve ends: parts may meet there, or a line lies in a pole as a whole.
