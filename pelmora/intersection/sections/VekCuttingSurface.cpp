@@ -63,6 +63,7 @@ VekCuttingSurface::VekCuttingSurface(const VekNurbsShape& shape)
             : shape.kind == VekNurbsShape::Cone   ? Cone
             : shape.kind == VekNurbsShape::Ball   ? Ball
                                                   : Ring),
+      isRounded_(true),
       radius_(shape.radius),
       majorRadius_(shape.majorRadius),
       sine_(shape.sine),

@@ -25,6 +25,7 @@ class VekCuttingSurface {
   // Only a part of the surface cuts: what lies beside the box around it is never near.
   void KeepTo(const VekSurface& surface, const VekSurLimits& part);
   bool IsPart() const { return !reach_.empty(); }
+  bool IsRounded() const { return isRounded_; }  // it was found in control points that may have been typed
 
   void TakeOtherHalf() { frame_[2] = VekMathPlane(frame_[2].GetOrigin(), -frame_[2].GetNormal()); }  // of a cone
   Kind GetKind() const { return kind_; }
@@ -72,6 +73,7 @@ class VekCuttingSurface {
   VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekMathAxis& axis, double radius);
 
   Kind kind_;
+  bool isRounded_ = false;
   std::vector<VekMathPlane> frame_;
   std::vector<Range> reach_;  // of the part that cuts, above the planes of the frame; none: of all of it
   double radius_ = 0, majorRadius_ = 0, sine_ = 0, cosine_ = 1;

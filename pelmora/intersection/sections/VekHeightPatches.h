@@ -72,7 +72,9 @@ class VekHeightPatches {
   bool IsKnown() const { return isFitted_ || !heights_[0].empty(); }
   bool IsFreeForm() const { return isFreeForm_; }
   // Whether nothing was typed with few decimals, or approximated: then a curved cutter is crossed however flatly.
-  bool IsExact() const { return !isFreeForm_ && !isFitted_ && cutter_.GetKind() != VekCuttingSurface::Flat; }
+  bool IsExact() const {
+    return !isFreeForm_ && !isFitted_ && cutter_.GetKind() != VekCuttingSurface::Flat && !cutter_.IsRounded();
+  }
   const VekCuttingSurface& GetCutter() const { return cutter_; }
   // Measures from a surface that lies higher by so much.
   void Lift(double by);
