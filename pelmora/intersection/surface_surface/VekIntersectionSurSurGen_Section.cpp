@@ -129,7 +129,7 @@ std::optional<VekCuttingSurface> MakeCutter(const VekSurSurPair& pair, int side)
 
 // Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too. Of two equal
 // kinds the larger part cuts: lines then end at the limits of the smaller one, and none are followed beyond. NURBS
-// surfaces that are such a shape but for rounding only cut each other, and free forms.
+// surfaces that are such a shape but for rounding cut where none is exact.
 int FindCutter(const VekSurSurPair& pair) {
   std::optional<VekCuttingSurface> cutters[2] = {VekCuttingSurface::Make(*pair.surface[0]),
                                                  VekCuttingSurface::Make(*pair.surface[1])};
