@@ -32,6 +32,9 @@ class VekSectionCurves {
   // Whether arcs leave one of these lines; then a march follows it better.
   bool IsLost() const { return isLost_; }
 
+  // `most`: in resolutions.
+  bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1, bool mayTurnBack = false) const;
+
   // A straight one on the surface. `beside`: on which side of a seam of the cutter it runs, if on one.
   std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to,
                                                      const std::optional<Place>& beside = std::nullopt) const;
@@ -58,7 +61,6 @@ class VekSectionCurves {
   std::optional<Place> FindBetween(const Place& from, const Place& to) const;
   bool TurnToBranch(const double* x, double* way) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(std::vector<Place> places) const;
-  bool HasCloseArcs(VekSurSurResultCurve& curve, double most = 1, bool mayTurnBack = false) const;  // in resolutions
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;
   double MeasureStep(double length, const Place& from, const Place& to) const;  // between places with these parameters

@@ -205,7 +205,9 @@ class Reader {
     std::ranges::move(MakeCurves(lines, heights, kBeside * pair->resolution, curves, places),
                       std::back_inserter(found.curves));
     for (const VekSectionCurves::Place& place : places) found.places.push_back(curves.GetUnknowns(place));
-    return !curves.IsLost();
+    return !curves.IsLost() && (!pair->FindShape(cutter_) || std::ranges::all_of(found.curves, [&](const auto& curve) {
+             return curves.HasCloseArcs(*curve, 1, true) && curve->GetEdgeCurve(0);
+           }));
   }
 
   // Adds all curves, also those beyond the limits of an endless surface.
@@ -278,12 +280,21 @@ void LeaveOutDoubles(const VekSurSurPair& pair, Section& section) {
 
 bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const VekSurSurPair& pair = RequirePair();
-  const int cutter = FindCutter(pair);
+  int cutter = FindCutter(pair);
   if (cutter < 0) return false;
-  const Reader reader(cutter, state_->configuration.Get());
   Section section;
-  for (const Pair& part : Divide(state_->pair, cutter))
-    if (!reader.Add(part, section)) return false;
+  const auto read = [&] {
+    section = {};
+    const Reader reader(cutter, state_->configuration.Get());
+    return std::ranges::all_of(Divide(state_->pair, cutter),
+                               [&](const Pair& part) { return reader.Add(part, section); });
+  };
+  if (!read()) {  // of two rounded shapes, the other one may tell more
+    if (!pair.FindShape(0) || !pair.FindShape(1)) return false;
+    cutter = 1 - cutter;
+    if (!read()) return false;
+  }
+  const Reader reader(cutter, state_->configuration.Get());
   if ((state_->reaches[0] || state_->reaches[1]) && !section.curves.empty()) {
     Curves all;
     for (const Pair& part : Divide(RequireWidePair(), cutter))
