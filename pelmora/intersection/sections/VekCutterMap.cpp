@@ -14,7 +14,10 @@
 VekCutterMap::VekCutterMap(const VekSurface& surface, const VekNurbsShape* shape) {
   if (shape) {
     const bool isRound = shape->kind == VekNurbsShape::Ball || shape->kind == VekNurbsShape::Ring;
-    profile_ = isRound ? Round : shape->kind == VekNurbsShape::Flat ? Flat : Straight, radius_ = shape->majorRadius, origin_ = shape->origin;
+    profile_ = isRound                              ? Round
+               : shape->kind == VekNurbsShape::Flat ? Flat
+                                                    : Straight,
+    radius_ = shape->majorRadius, origin_ = shape->origin;
     std::ranges::copy(shape->directions, directions_);
     slope_[0] = shape->sine, slope_[1] = shape->cosine;
     hasPoles_ = shape->kind == VekNurbsShape::Ball || shape->kind == VekNurbsShape::Cone;

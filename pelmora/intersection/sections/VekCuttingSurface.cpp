@@ -60,9 +60,9 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
 VekCuttingSurface::VekCuttingSurface(const VekNurbsShape& shape)
     : kind_(shape.kind == VekNurbsShape::Flat       ? Flat
             : shape.kind == VekNurbsShape::Cylinder ? Cylinder
-            : shape.kind == VekNurbsShape::Cone   ? Cone
-            : shape.kind == VekNurbsShape::Ball   ? Ball
-                                                  : Ring),
+            : shape.kind == VekNurbsShape::Cone     ? Cone
+            : shape.kind == VekNurbsShape::Ball     ? Ball
+                                                    : Ring),
       isRounded_(true),
       radius_(shape.radius),
       majorRadius_(shape.majorRadius),

@@ -14,6 +14,11 @@
 #include "VekSurfaceFeatures.h"
 
 bool VekParameterLaw::Set(const std::vector<std::vector<Node>>& patches, double turn, double closed) {
+  constexpr double kLeap = 1e-3;  // of the speed: there curves on the surface would turn
+  for (size_t i = 1; i < patches.size(); ++i) {
+    const double before = patches[i - 1].back().param.first, behind = patches[i][0].param.first;
+    if (!(std::abs(behind - before) <= kLeap * std::abs(before))) return false;
+  }
   const double sense = patches[0][1].at > patches[0][0].at ? 1 : -1;
   for (const std::vector<Node>& nodes : patches)
     for (size_t i = 1; i < nodes.size(); ++i) {
@@ -37,8 +42,8 @@ bool VekParameterLaw::Set(const std::vector<std::vector<Node>>& patches, double 
 VekParameterLaw::Jet VekParameterLaw::Eval(double at) const {
   const double low = spans_[0].from, high = spans_.back().to;
   if (turn_ > 0) at += turn_ * std::round((0.5 * (low + high) - at) / turn_);
-  const auto next = std::upper_bound(spans_.begin() + 1, spans_.end(), at,
-                                     [](double x, const Span& span) { return x < span.from; });
+  const auto next =
+      std::upper_bound(spans_.begin() + 1, spans_.end(), at, [](double x, const Span& span) { return x < span.from; });
   const auto& [from, to, c] = *(next - 1);
   const double s = std::clamp(at, low, high) - from, beyond = at - from - s,
                first = c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));
@@ -47,6 +52,9 @@ VekParameterLaw::Jet VekParameterLaw::Eval(double at) const {
 }
 
 namespace {
+
+constexpr double kMostOff = 0.1;  // in resolutions: how far a surface may leave its shape
+constexpr size_t kMany = 32;      // patches: fewer places in each tell enough
 
 struct Circle {
   VekMathPoint centre;
@@ -60,7 +68,8 @@ std::optional<Circle> FindCircle(const std::array<VekMathPoint, 5>& places, doub
   const double length = b.Norm(), most = resolution;
   if (!(std::max(length, a.Norm()) > 10 * resolution)) return std::nullopt;
   const auto isLine = [&] {
-    return std::ranges::all_of(places, [&](const VekMathPoint& x) { return ((x - places[0]) ^ b).Norm() <= most * length; });
+    return std::ranges::all_of(places,
+                               [&](const VekMathPoint& x) { return ((x - places[0]) ^ b).Norm() <= most * length; });
   };
   if (length > 10 * resolution && isLine()) return Circle{places[2], b * (1 / length), 0};
   if (!(up.SquareNorm() > 0)) return std::nullopt;
@@ -75,8 +84,8 @@ std::optional<Circle> FindCircle(const std::array<VekMathPoint, 5>& places, doub
 
 VekMathPoint Eval(const VekSurface& surface, const VekSmoothCell& cell, double u, double v) {
   double jet[3];
-  surface.EvalJet(cell.i, cell.j, std::lerp(cell.low[0], cell.high[0], u),
-                  std::lerp(cell.low[1], cell.high[1], v), 0, jet);
+  surface.EvalJet(cell.i, cell.j, std::lerp(cell.low[0], cell.high[0], u), std::lerp(cell.low[1], cell.high[1], v), 0,
+                  jet);
   return VekMathPoint(jet);
 }
 
@@ -235,8 +244,7 @@ static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>&
           const double a = shape.sine, b = shape.cosine;
           natural = {a * away.x + b * along.x, a * away.first + b * along.first, a * away.second + b * along.second};
         }
-        if (isTurned && (k == shape.around || isRound))
-          natural.x += Vek2PI * std::round((last - natural.x) / Vek2PI);
+        if (isTurned && (k == shape.around || isRound)) natural.x += Vek2PI * std::round((last - natural.x) / Vek2PI);
         last = natural.x;
         const double speed = 1 / natural.first;
         if (!std::isfinite(speed)) return false;
@@ -251,9 +259,36 @@ static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>&
   return true;
 }
 
+// Whether a surface keeps to a shape all over, and the same parameters lead to the same angles and lengths.
+static bool KeepsTo(const VekSurface& basic, const std::vector<VekSmoothCell>& cells, double resolution,
+                    const VekNurbsShape& shape) {
+  const VekCutterMap map(basic, &shape);
+  const std::vector<double> others = cells.size() > kMany ? std::vector{0.5, 1.} : std::vector{0.1, 0.5, 0.9};
+  for (const VekSmoothCell& cell : cells)
+    for (const double s : others)
+      for (const double t : others) {
+        constexpr double kMostAside = 0.3;  // in resolutions
+        const double u = std::lerp(cell.low[0], cell.high[0], s), v = std::lerp(cell.low[1], cell.high[1], t);
+        double jet[9];
+        basic.EvalJet(cell.i, cell.j, u, v, 1, jet);
+        const VekMathPoint place(jet);
+        const VekCutterMap::Place found = map.GetParams(place);
+        const double steps[2] = {found[0] - u, found[1] - v};
+        double aside = 0;
+        for (const int k : {0, 1}) {
+          const double period = shape.laws[k].GetPeriod(),
+                       step = period > 0 ? steps[k] - period * std::round(steps[k] / period) : steps[k];
+          aside = std::max(aside, std::abs(step) * VekMathVector(jet + 3 + 3 * k).Norm());
+        }
+        if (!(aside <= kMostAside * resolution) || !(std::abs(shape.GetDistance(place)) <= kMostOff * resolution))
+          return false;
+      }
+  return true;
+}
+
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic, double resolution) {
   if (!basic.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
-  constexpr int kMostPatches = 1000, kMany = 32;
+  constexpr int kMostPatches = 1000;
   int counts[2];
   basic.GetNumberOfPatches(counts[0], counts[1]);
   if (counts[0] * counts[1] > kMostPatches) return nullptr;
@@ -276,22 +311,20 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
   if (isRuled) {
     shape.around = lines[0]->radius > 0 ? 0 : 1;
   } else {  // parallels lie in planes that are parallel, meridians don't
-    constexpr double kParallel = 1e-4;
+    constexpr double kParallel = 0.01;
     const std::optional<Circle> ends[2] = {findLine(0, 0.25), findLine(0, 0.75)};
     if (!ends[0] || !ends[1]) return nullptr;
     shape.around = (ends[0]->normal ^ ends[1]->normal).Norm() < kParallel ? 0 : 1;
   }
   const Circle &parallel = *lines[shape.around], &profile = *lines[1 - shape.around];
   std::vector<VekMathPoint> places;
-  const std::vector<double> shares =
-      cells.size() > kMany ? std::vector{0.2, 0.8} : std::vector{0., 1. / 3, 2. / 3, 1.};
+  const std::vector<double> shares = cells.size() > kMany ? std::vector{0.2, 0.8} : std::vector{0., 1. / 3, 2. / 3, 1.};
   for (const VekSmoothCell& cell : cells)
     for (const double u : shares)
       for (const double v : shares) places.push_back(Eval(basic, cell, u, v));
   const auto fits = [&](VekNurbsShape& found) {
-    constexpr double kMost = 0.1;  // in resolutions
     return Fit(places, found) && std::ranges::all_of(places, [&](const VekMathPoint& place) {
-             return std::abs(found.GetDistance(place)) <= kMost * resolution;
+             return std::abs(found.GetDistance(place)) <= kMostOff * resolution;
            });
   };
   if (isFlat) {
@@ -331,28 +364,8 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
     if (!fits(shape) || !(shape.majorRadius > shape.radius)) return nullptr;
   }
   const bool hasPoles = shape.kind == Ball || shape.kind == Cone;
-  if ((hasPoles && shape.around != 0) || !SetLaws(basic, cells, resolution, shape)) return nullptr;
-  // All over the surface, the same parameters lead to the same angles and lengths.
-  const VekCutterMap map(basic, &shape);
-  const std::vector<double> others = cells.size() > kMany ? std::vector{0.5, 1.} : std::vector{0.1, 0.5, 0.9};
-  for (const VekSmoothCell& cell : cells)
-    for (const double s : others)
-      for (const double t : others) {
-        constexpr double kMostAside = 0.3;  // in resolutions
-        const double u = std::lerp(cell.low[0], cell.high[0], s), v = std::lerp(cell.low[1], cell.high[1], t);
-        double jet[9];
-        basic.EvalJet(cell.i, cell.j, u, v, 1, jet);
-        const VekMathPoint place(jet);
-        const VekCutterMap::Place found = map.GetParams(place);
-        const double steps[2] = {found[0] - u, found[1] - v};
-        double aside = 0;
-        for (const int k : {0, 1}) {
-          const double period = shape.laws[k].GetPeriod(),
-                       step = period > 0 ? steps[k] - period * std::round(steps[k] / period) : steps[k];
-          aside = std::max(aside, std::abs(step) * VekMathVector(jet + 3 + 3 * k).Norm());
-        }
-        if (!(aside <= kMostAside * resolution) || !(std::abs(shape.GetDistance(place)) <= 0.1 * resolution))
-          return nullptr;
-      }
+  if ((hasPoles && shape.around != 0) || !SetLaws(basic, cells, resolution, shape) ||
+      !KeepsTo(basic, cells, resolution, shape))
+    return nullptr;
   return std::make_shared<const VekNurbsShape>(shape);
 }

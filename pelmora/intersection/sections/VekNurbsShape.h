@@ -20,7 +20,7 @@ class VekParameterLaw {
     Jet param;
   };
 
-  // Between neighbours, unless the first one of both ends a patch. False where it turns back.
+  // The places of each patch. False where it turns back, or its speed leaps.
   bool Set(const std::vector<std::vector<Node>>& patches, double turn, double closed);
   Jet Eval(double at) const;
   double GetPeriod() const { return period_; }  // of the parameter; 0: none
@@ -33,9 +33,9 @@ class VekParameterLaw {
   double turn_ = 0, period_ = 0;
 };
 
-// The plane, cylinder, cone, ball or ring that a NURBS surface is, as most of those are that were imported. Its control points
-// may have been rounded: it keeps within a tenth of the resolution of the shape, and its parameters run along the
-// angles and lengths of that.
+// The plane, cylinder, cone, ball or ring that a NURBS surface is, as most of those are that were imported. Its control
+// points may have been rounded: it keeps within a tenth of the resolution of the shape, and its parameters run along
+// the angles and lengths of that.
 struct VekNurbsShape {
   enum Kind { Flat, Cylinder, Cone, Ball, Ring } kind;
   VekMathPoint origin;  // of a cone: its tip

@@ -8,9 +8,9 @@
 #include "VekCone.h"
 #include "VekCuttingSurface.h"
 #include "VekEndNumbers.h"
-#include "VekOzmVersionLevels.h"
 #include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPlacesInSpace.h"
 #include "VekReachBorder.h"
 #include "VekSearchedPart.h"
@@ -206,8 +206,8 @@ class Reader {
                       std::back_inserter(found.curves));
     for (const VekSectionCurves::Place& place : places) found.places.push_back(curves.GetUnknowns(place));
     return !curves.IsLost() && (!pair->FindShape(cutter_) || std::ranges::all_of(found.curves, [&](const auto& curve) {
-             return curves.HasCloseArcs(*curve, 1, true) && curve->GetEdgeCurve(0);
-           }));
+      return curves.HasCloseArcs(*curve, 1, true) && curve->GetEdgeCurve(0);
+    }));
   }
 
   // Adds all curves, also those beyond the limits of an endless surface.
@@ -264,7 +264,8 @@ void LeaveOutDoubles(const VekSurSurPair& pair, Section& section) {
         if (!Holds(pair, other, track[k])) return false;
       return Holds(pair, other, middle);
     };
-    return std::any_of(curves.begin(), curves.begin() + static_cast<long>(i), [&](const auto& other) { return lies(*other); });
+    return std::any_of(curves.begin(), curves.begin() + static_cast<long>(i),
+                       [&](const auto& other) { return lies(*other); });
   };
   for (size_t i = 1; i < curves.size();)
     if (isTold(i))

@@ -110,11 +110,7 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
 }
 
 const VekNurbsShape* VekSurSurPair::FindShape(int side) const {
-  if (!shapes_[side]) {
-    // Curves on it would have to end where the speed of its parameters leaps.
-    const bool isSmooth = std::ranges::none_of(creases, [&](const VekCrease& crease) { return crease.k / 2 == side; });
-    shapes_[side] = isSmooth ? VekNurbsShape::Find(*surface[side]->GetBasicSurface(), resolution) : nullptr;
-  }
+  if (!shapes_[side]) shapes_[side] = VekNurbsShape::Find(*surface[side]->GetBasicSurface(), resolution);
   return shapes_[side]->get();
 }
 

@@ -1,0 +1,89 @@
+// Pipes, rings, balls and cones as other programs write them: rational, with four decimals. They meet as what they are.
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
+#include "VekMathTransformation.h"
+#include "VekNurbsSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+const double kWeight = std::sqrt(0.5);  // of every other corner
+
+struct Profile {  // turned around an upright axis at `x`
+  double x;
+  int degree;
+  std::vector<std::array<double, 2>> points;  // radius and height
+};
+
+Profile MakePipe(double radius, double low, double high) { return {0, 1, {{radius, low}, {radius, high}}}; }
+Profile MakeCone(double from, double to, double low, double high) { return {0, 1, {{from, low}, {to, high}}}; }
+Profile MakeBall(double x, double r) { return {x, 2, {{0, -r}, {r, -r}, {r, 0}, {r, r}, {0, r}}}; }
+Profile MakeRing(double radius, double r) {
+  Profile ring{0, 2, {}};
+  for (const auto& [x, y] : kCorner) ring.points.push_back({radius + r * x, r * y});
+  return ring;
+}
+
+VekSurface* Import(const TestModel& m, const VekMathTransformation& place, const Profile& profile) {
+  const auto round = [](double x) { return std::round(1e4 * x) / 1e4; };
+  const int n = static_cast<int>(profile.points.size());
+  VekMathGridOfPoints poles(9, n);
+  std::vector<double> weights, knots;
+  for (int j = 0; j < n; ++j)
+    for (int i = 0; i < 9; ++i) {
+      const auto& [radius, height] = profile.points[static_cast<size_t>(j)];
+      const VekMathPoint at = place * VekMathPoint(profile.x + radius * kCorner[i][0], radius * kCorner[i][1], height);
+      poles(i, j) = VekMathPoint(round(at.GetX()), round(at.GetY()), round(at.GetZ()));
+      weights.push_back((i % 2 ? kWeight : 1) * (profile.degree == 2 && j % 2 ? kWeight : 1));
+    }
+  const int arcs = (n - 1) / profile.degree;
+  for (int i = 0; i <= arcs; ++i) knots.push_back(i);
+  const std::vector<int> inner(static_cast<size_t>(arcs - 1), 2);
+  const VekKnotVector along = profile.degree == 1 ? MakeKnots(1, knots) : MakeKnots(2, knots, inner);
+  return m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), along, 1, poles, weights.data());
+}
+
+TEST(ImportedShapes, TouchInOneCircle) {
+  const struct {
+    const char* name;
+    Profile first, second;
+    double radius;
+  } cases[] = {
+      {"ring around a shell", MakePipe(50, -80, 90), MakeRing(60, 10), 50},
+      {"ball in a pipe", MakePipe(50, -80, 90), MakeBall(0, 50), 50},
+      {"ball in a funnel", MakeCone(10, 90, 10 - 50 / kWeight, 90 - 50 / kWeight), MakeBall(0, 50), 50 * kWeight},
+      {"ball in a ring", MakeRing(40, 10), MakeBall(40, 10), 10},
+  };
+  const TestModel m;
+  for (const auto& [name, first, second, radius] : cases)
+    for (int turn = 0; turn < 8; ++turn) {
+      SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      VekSurface* const surfaces[] = {Import(m, place, first), Import(m, place, second)};
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, surfaces[turn % 2], surfaces[1 - turn % 2], VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, Vek2PI * radius, 0.01);
+    }
+}
+
+}  // namespace
