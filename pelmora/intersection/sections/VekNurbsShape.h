@@ -37,7 +37,7 @@ class VekParameterLaw {
 // points may have been rounded: it keeps within a tenth of the resolution of the shape, and its parameters run along
 // the angles and lengths of that.
 struct VekNurbsShape {
-  enum Kind { Flat, Cylinder, Cone, Ball, Ring } kind;
+  enum Kind { Flat, Cylinder, Cone, Ball, Ring } kind = Flat;
   VekMathPoint origin;  // of a cone: its tip
   // The last one along the axis, into a cone, or the normal. The others of a plane tell heights along its sides, which
   // may meet at any angle.
