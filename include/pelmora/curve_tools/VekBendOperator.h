@@ -6,9 +6,9 @@ class VekCrvLimits;
 class VekCurve;
 
 // Joins points with given directions by arcs of one radius and straight segments, as a bent pipe does. Between two
-// points it bends, runs straight, and bends again: it does not follow the directions up to their corner. Pieces meet
-// with a common tangent, and come in the order in which the points are passed. Created by VekCreateBendOperator
-// (pelmora/factories/CurveToolsFactories.h).
+// points it bends, runs straight, and bends again: it does not follow the directions up to their corner. No bend turns
+// by more than half a turn. Pieces meet with a common tangent, and come in the order in which the points are passed.
+// Created by VekCreateBendOperator (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekBendOperator : public VekGeoOperator {
  public:
   explicit VekBendOperator(VekGeoFactory* factory) : VekGeoOperator(factory) {}

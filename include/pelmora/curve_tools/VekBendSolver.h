@@ -18,7 +18,7 @@ enum VekBendDiagnostic {
 };
 
 // Joins two points with given directions by an arc, a straight segment and another arc, which meet with common
-// tangents. Pieces without a length are left out.
+// tangents. Neither arc turns by more than half a turn. Pieces without a length are left out.
 class PELMORA_EXPORT VekBendSolver : public VekGeoOperator {
  public:
   // Arrays have three coordinates; null stands for zeros.

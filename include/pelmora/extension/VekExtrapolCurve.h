@@ -24,8 +24,9 @@ class VekSurface;
 // rules, unless the spline belongs to an edge whose other members bend on. For a curve on a surface, the surface is
 // lengthened, too, and where it cannot be, the curve ends at its border. For an edge curve, every member grows, and the
 // edge curve as far as they still coincide. Nothing happens when the curve is long enough already, or when its kind
-// cannot grow (parabolas, hyperbolas, helices, equations). Lines and circles always are: SetLimits shows more of them.
-// A failed run leaves the curve unchanged. Created by VekCreateExtrapolation (pelmora/factories/ExtensionFactories.h).
+// cannot grow (parabolas, hyperbolas, helices, equations). Lines and circles always are: SetLimits shows more of them,
+// of an arc only beyond its high end. A failed run leaves the curve unchanged. Created by VekCreateExtrapolation
+// (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  public:
   // `direction`: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to `from`.

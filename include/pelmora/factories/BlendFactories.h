@@ -180,7 +180,8 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConf
                                          short side2a, const VekPCurve* curve2b, short orientation2b, short side2b,
                                          unsigned char isCovered2, VekIPGMConnectTool* tool, VekSkillValue skill);
 // Two edges whose drafts meet on the surface. The first face of an edge (the second one when its flag is 0) determines
-// the side on which the draft leaves; without a face both sides count.
+// the side on which the draft leaves; without a face both sides count, and between rings other drafts may be told when
+// the edges are exchanged.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekEdgeCurve* edge1, const VekPCurve* curve1a, short orientation1a,
                                          short side1a, const VekPCurve* curve1b, short orientation1b, short side1b,

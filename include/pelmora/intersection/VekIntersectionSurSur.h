@@ -78,6 +78,8 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   // normals, first x second; the opposite signs when it runs against it. For surfaces that touch, returns SameDirection
   // or OppositeDirection, as their normals point.
   virtual VekIntersectionSign GetSignatureOn(VekSurface* surface) = 0;
+  // Unknown where the surfaces touch without bending apart, as where a wall is level for a moment on its way through a
+  // plane. They may cross there: who takes only what is True loses that line.
   virtual VekIntersectionCrossing GetCrossingOn(VekSurface* surface) = 0;
   // Gives the numbers of both ends of the curve. Curves with the same number meet there.
   virtual void GetStartingPointsIndex(int& start, int& end) = 0;

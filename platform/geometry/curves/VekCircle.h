@@ -2,7 +2,8 @@
 
 #include "VekConic.h"
 
-// A circle or arc: P(t) = C + R (cos(t/R) D1 + sin(t/R) D2), so t is an arc length.
+// A circle or arc: P(t) = C + R (cos(t/R) D1 + sin(t/R) D2), so t is an arc length. SetLimits makes an arc longer at
+// its end, up to a whole turn, but not at its start: create another one for that.
 class PELMORA_EXPORT VekCircle : public VekConic {
  public:
   static constexpr unsigned kType = 0x3310004;

@@ -20,7 +20,8 @@ class PELMORA_EXPORT VekConic : public VekCurve {
   const VekConicShape& GetShape() const { return shape_; }
   double GetPeriod() const;  // of the parameter; 0 for open conics
 
-  // Closed conics: one full turn from the start angle. Open ones: the range given at creation.
+  // Closed conics: one full turn from the start angle, so that an arc can become longer at its end only. Open ones: the
+  // range given at creation.
   using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   // A closed conic also takes limits that lie whole turns away, and shifts them onto its own turn.

@@ -2,7 +2,8 @@
 
 #include "VekPConic.h"
 
-// A circle or arc in the parameter plane of a surface: t = r * angle.
+// A circle or arc in the parameter plane of a surface: t = r * angle. SetLimits makes an arc longer at its end only, as
+// that of a VekCircle.
 class PELMORA_EXPORT VekPCircle : public VekPConic {
  public:
   static constexpr unsigned kType = 0x3710004;

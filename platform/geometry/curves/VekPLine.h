@@ -9,7 +9,8 @@
 //
 // The current limits are the given segment; the maximal limits reach as far as the support's own, never less than the
 // segment. Lines of constant u or v keep that value exactly, and both ends are exact. One arc, whatever patches it
-// crosses.
+// crosses. It covers the maximal limits, which on a plane begin at -1,000,000, and its local values are the global
+// ones: 0 is neither the start of the segment nor that of the arc.
 class PELMORA_EXPORT VekPLine : public VekPCurve {
  public:
   static constexpr unsigned kType = 0x3740004;
