@@ -9,6 +9,7 @@
 
 #include "VekBSpline.h"
 #include "VekKnotVector.h"
+#include "VekMathPoint.h"
 #include "VekMathSmallLinear.h"
 #include "VekMathVector.h"
 
@@ -79,6 +80,83 @@ struct End {
       if (!isRational) std::copy_n(&plain[2][at], coordinates, &weighted[2][at]);
     }
   }
+  // Lets one of the points go straight on.
+  void SetSlope(int at, int stride, bool isRational, const VekMathVector& slope) {
+    const double weight = isRational ? weighted[0][at + stride - 1] : 1;
+    for (int c = 0; c < stride; ++c) {
+      const bool isWeight = isRational && c == stride - 1;
+      plain[1][at + c] = isWeight ? 0 : slope[c];
+      weighted[1][at + c] = plain[1][at + c] * weight;
+      plain[2][at + c] = weighted[2][at + c] = 0;
+    }
+  }
+};
+
+// How a spline leaves an end at which it stands still: each of its points in the direction in which it got there, with
+// its mean speed in the last arc.
+class SteadyEnd {
+ public:
+  SteadyEnd(const VekBSpline& spline, int stride, bool isRational, bool atHighEnd)
+      : spline_(spline),
+        stride_(stride),
+        isRational_(isRational),
+        end_(atHighEnd ? spline.GetNumberOfPoles() - 1 : 0),
+        inwards_(atHighEnd ? -1 : 1) {
+    const int span = spline.FindSpan(atHighEnd ? spline.knots.back() : spline.knots.front());
+    low_ = spline.knots[span], high_ = spline.knots[span + 1];
+  }
+
+  // `speed`: of the point that moves fastest.
+  bool StandsStill(double speed) const {
+    double most = 0;  // the way between control points is longer than the arc, and quickly measured
+    for (int at = 0; at < spline_.width; at += stride_) {
+      double way = 0;
+      for (int j = 0; j < spline_.degree; ++j) way += GetPole(at, j).DistanceTo(GetPole(at, j + 1));
+      most = std::max(most, way / (high_ - low_));
+    }
+    if (!VekStandsStill(speed, most)) return false;
+    most = 0;
+    for (int at = 0; at < spline_.width; at += stride_) most = std::max(most, GetMeanSpeed(at));
+    return VekStandsStill(speed, most);
+  }
+
+  VekMathVector GetSlope(int at) const {
+    double farthest = 0;
+    for (int j = 1; j <= spline_.degree; ++j) farthest = std::max(farthest, GetPole(at, 0).DistanceTo(GetPole(at, j)));
+    constexpr double kSame = 1e-3;  // of that: control points that are one but for rounding
+    for (int j = 1; j <= spline_.degree; ++j)
+      if (const VekMathVector out = GetPole(at, 0) - GetPole(at, j); out.Norm() > kSame * farthest)
+        return out * (GetMeanSpeed(at) / out.Norm());
+    return {};
+  }
+
+ private:
+  VekMathPoint GetPlace(const double* row) const {
+    const int coordinates = isRational_ ? stride_ - 1 : stride_;
+    const double weight = isRational_ ? row[coordinates] : 1;
+    return VekMathPoint(row[0] / weight, row[1] / weight, coordinates > 2 ? row[2] / weight : 0);
+  }
+  VekMathPoint GetPole(int at, int j) const {  // from the end inwards
+    return GetPlace(&spline_.poles[static_cast<size_t>(end_ + inwards_ * j) * spline_.width + at]);
+  }
+  double GetMeanSpeed(int at) const {
+    const int degree = spline_.degree, span = spline_.FindSpan(low_);
+    std::vector<double> shares(degree + 1);
+    return VekGetMeanSpeed(high_ - low_, [&](double share) {
+      VekBSplineBasis(spline_.knots.data(), degree, span, std::lerp(low_, high_, share), 0, shares.data());
+      double row[4] = {};
+      for (int j = 0; j <= degree; ++j)
+        for (int c = 0; c < stride_; ++c)
+          row[c] += shares[j] * spline_.poles[static_cast<size_t>(span - degree + j) * spline_.width + at + c];
+      return GetPlace(row);
+    });
+  }
+
+  const VekBSpline& spline_;
+  const int stride_;
+  const bool isRational_;
+  const int end_, inwards_;  // the last control point, and the way to the next ones
+  double low_, high_;        // the last arc
 };
 
 // The length over which the second derivative fades. It is so short that the first one changes by no more than a
@@ -387,12 +465,19 @@ void Append(VekBSpline& spline, const Piece& piece, bool atHighEnd) {
 
 VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
                                    double closest, const VekSplineBorder* border) {
-  const End end(spline, stride, isRational, atHighEnd);
+  End end(spline, stride, isRational, atHighEnd);
   const int coordinates = isRational ? stride - 1 : stride;
   double speed = 0, bend = 0;  // of the point that moves fastest
-  for (int at = 0; at < spline.width; at += stride)
-    if (const double own = VekMathNorm(coordinates, &end.plain[1][at]); own > speed)
-      speed = own, bend = VekMathNorm(coordinates, &end.plain[2][at]);
+  const auto findFastest = [&] {
+    for (int at = 0; at < spline.width; at += stride)
+      if (const double own = VekMathNorm(coordinates, &end.plain[1][at]); own > speed)
+        speed = own, bend = VekMathNorm(coordinates, &end.plain[2][at]);
+  };
+  findFastest();
+  if (const SteadyEnd steady(spline, stride, isRational, atHighEnd); steady.StandsStill(speed)) {
+    for (int at = 0; at < spline.width; at += stride) end.SetSlope(at, stride, isRational, steady.GetSlope(at));
+    findFastest();
+  }
   // A point that hardly moves would turn back before the second derivative can fade.
   if (!(speed > 2 * bend * closest)) return {};
 

@@ -21,12 +21,13 @@ class VekSurface;
 //
 // The curve grows in place. The existing part keeps its points and parameters; the new part joins it continuously up to
 // the second derivative, and ends straight. That of an interpolating spline lies on its end tangent by the newest
-// rules, unless the spline belongs to an edge whose other members bend on. For a curve on a surface, the surface is
-// lengthened, too, and where it cannot be, the curve ends at its border. For an edge curve, every member grows, and the
-// edge curve as far as they still coincide. Nothing happens when the curve is long enough already, or when its kind
-// cannot grow (parabolas, hyperbolas, helices, equations). Lines and circles always are: SetLimits shows more of them,
-// of an arc only beyond its high end. A failed run leaves the curve unchanged. Created by VekCreateExtrapolation
-// (pelmora/factories/ExtensionFactories.h).
+// rules, unless the spline belongs to an edge whose other members bend on. A NURBS curve that stands still at its end,
+// as drawn ones do, goes straight on at once: there only the direction is continuous. For a curve on a surface, the
+// surface is lengthened, too, and where it cannot be, the curve ends at its border. For an edge curve, every member
+// grows, and the edge curve as far as they still coincide. Nothing happens when the curve is long enough already, when
+// it is an interpolating spline that stands still at its end, or when its kind cannot grow (parabolas, hyperbolas,
+// helices, equations). Lines and circles always are: SetLimits shows more of them, of an arc only beyond its high end.
+// A failed run leaves the curve unchanged. Created by VekCreateExtrapolation (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  public:
   // `direction`: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to `from`.
@@ -38,6 +39,10 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   void AllowLargeGapInEC(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }  // borrowed
   void OwnManager(std::unique_ptr<VekEdgeCurveTransientExtrapolManager> manager);
 
+  // Returns the speed with which a curve goes on beyond an end: lengths in space are that many times as long as
+  // differences of the parameter. It is the speed of the end, or the mean one of the last arc where the curve stands
+  // still at its end.
+  static double GetSpeedBeyond(const VekCurve& curve, bool atHighEnd);
   // Returns whether the first two members of an edge curve would stay within `maxGap` of each other if both were
   // lengthened. `side`: 1 for the high end, -1 for the low one. Changes nothing.
   static bool CheckEdgeCurveExtrapol(const VekCurve* curve, short side, double length, double maxGap);

@@ -24,12 +24,13 @@ class VekTolerance;
 // Lengthens a surface beyond a side or a corner of its limits.
 //
 // The surface grows in place: its maximal limits become larger, the existing part keeps its points and parameters, and
-// the new part joins it continuously up to the second derivative. The extension is counted from the parameter `from`,
-// along u and v: two lengths in space by default, see VekExtrapolVectForm. Their signs count only in a direction that
-// the side leaves open. Beyond a bent end the surface may go a third farther, an offset even more, and NURBS surfaces
-// grow by at least a tenth of their length: SetLimits cuts off what is too much. Where it grows in both directions, its
-// lines along u go on first, then those along v, the new part included: so the shape beyond a bent corner depends on
-// which parameter is u.
+// the new part joins it continuously up to the second derivative, or goes straight on where a NURBS surface stands
+// still at its border, as drawn walls do. The extension is counted from the parameter `from`, along u and v: two
+// lengths in space by default, see VekExtrapolVectForm. Their signs count only in a direction that the side leaves
+// open. Beyond a bent end the surface may go a third farther, an offset even more, and NURBS surfaces grow by at least
+// a tenth of their length: SetLimits cuts off what is too much. Where it grows in both directions, its lines along u go
+// on first, then those along v, the new part included: so the shape beyond a bent corner depends on which parameter is
+// u.
 //
 // Where the maximal limits reach far enough already, nothing changes, not even the current limits: SetLimits alone
 // makes such a surface longer. So it is with planes, cylinders, cones, spheres and tori, and with extruded or turned

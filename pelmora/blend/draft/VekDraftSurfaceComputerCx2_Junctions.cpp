@@ -10,6 +10,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "pelmora/extension/VekExtrapolCurve.h"
 
 void VekDraftSurfaceComputerCx2::SetPreviousDraftSurfaceComputer(VekDraftSurfaceComputer* previous,
                                                                  const VekCrvParam& onPrevious,
@@ -105,8 +106,14 @@ void VekDraftSurfaceComputerCx2::ComputeJunction(int side) {
 // shape gets higher, too.
 int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Section& other, const double heights[2]) {
   constexpr double kMore = 1.5;
-  const double speed = own.tangent.Norm(), sense = IsHighEnd(side) ? 1 : -1;
-  const VekMathVector outwards = own.tangent * (sense / speed);
+  const double sense = IsHighEnd(side) ? 1 : -1;
+  const VekMathVector outwards = own.tangent * (sense / own.tangent.Norm());
+  double most[2];
+  Data().neutral->GetMaxLimits().GetExtremities(most[0], most[1]);
+  const double room = sense * (most[IsHighEnd(side)] - ends_[side].at.GetParam());
+  const double speed = room > factory_->GetToleranceObject().Epsg()
+                           ? own.tangent.Norm()
+                           : VekExtrapolCurve::GetSpeedBeyond(*Data().neutral, IsHighEnd(side));
   double missing = 0.1 * factory_->GetToleranceObject().Scale();
   for (const int k : {0, 1}) {
     const VekMathVector border = own.ruling * heights[k],
@@ -125,8 +132,6 @@ int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Sect
   double t = ends_[side].at.GetParam() + sense * kMore * missing / speed;
   if (GetOzmLevel(configuration_.Get(), "VekDraftSurfaceComputerCx2::ComputeIntersection") >=
       VekOzmVersionLevel_SolidDraft_DraftLimitsModelSize) {  // walls that are nearly one meet far beyond the model
-    double most[2];
-    Data().neutral->GetMaxLimits().GetExtremities(most[0], most[1]);
     const VekTolerance& tolerance = factory_->GetToleranceObject();
     t = sense * std::min(sense * t, std::max(tolerance.ModelSize() / speed,
                                              sense * most[IsHighEnd(side)] + tolerance.Resolution() / speed));

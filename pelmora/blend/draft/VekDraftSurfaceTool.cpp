@@ -82,7 +82,7 @@ static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoft
     VekCrvParam from = getEnd();
     if (draft.edge) draft.edge->GetEquivalentParam(getEnd(), profile, draft.edge, from);
     const int along = draft.edge ? draft.edge->GetOrientation(profile) : 1;
-    const double length = missing * profile->EvalFirstDeriv(getEnd()).Norm() + tolerance.Resolution();
+    const double length = missing * VekExtrapolCurve::GetSpeedBeyond(*profile, sense > 0) + tolerance.Resolution();
     VekExtrapolCurve(profile->GetFactory(), guide, from, length, static_cast<short>(along * sense), configuration)
         .Run();
     if (sense * (t - getEnd().GetParam()) > 0) {

@@ -126,12 +126,14 @@ bool VekExtrapolCurve::FindEnd() {
   const double t = from_.GetParam(), low = t - limits.GetLowParam(), high = limits.GetHighParam() - t;
   atHighEnd_ = direction_ > 0 || (direction_ == 0 && high < low);
   const VekCrvParam& last = atHighEnd_ ? limits.GetHigh() : limits.GetLow();
-  double inside = std::max(0.0, atHighEnd_ ? high : low) * curve_->EvalFirstDeriv(from_).Norm();
-  if (inside > resolution) {  // a curve that slows down on its way is shorter than that
+  const double way = std::max(0.0, atHighEnd_ ? high : low), pace = curve_->EvalFirstDeriv(from_).Norm();
+  double inside = way * pace;
+  if (way > GetModelTolerance().Epsg()) {  // a curve that slows down on its way is shorter than that
     const std::unique_ptr<VekCrvLength> length(
         VekCreateCrvLength(configuration_.Get(), curve_, from_, last, resolution));
     length->Run();
-    inside = std::min(inside, std::fabs(length->GetLength()));
+    const double reached = std::fabs(length->GetLength());
+    inside = VekStandsStill(pace, reached / way) ? reached : std::min(inside, reached);
   }
   missing_ = length_ - inside;
   if (missing_ <= resolution) return false;
@@ -151,15 +153,28 @@ bool VekExtrapolCurve::FindEnd() {
   return missing_ > resolution;
 }
 
+double VekExtrapolCurve::GetSpeedBeyond(const VekCurve& curve, bool atHighEnd) {
+  const VekCrvLimits limits = curve.GetMaxLimits();
+  const VekCrvParam& end = atHighEnd ? limits.GetHigh() : limits.GetLow();
+  const double speed = curve.EvalFirstDeriv(end).Norm();
+  if (curve.IsATypeOf(VekSplineCurve::kType) || curve.IsATypeOf(VekPSpline::kType)) return speed;
+  const VekCrvLimits arc = curve.GetArcLimits(end.GetArc());
+  const double low = arc.GetLowParam(), high = arc.GetHighParam();
+  const double mean = VekGetMeanSpeed(
+      high - low, [&](double share) { return curve.EvalPoint(curve.CreateParam(std::lerp(low, high, share))); });
+  return VekStandsStill(speed, mean) ? mean : speed;
+}
+
 // Returns the difference of parameters that gives the length, also where the extension slows down.
 double VekExtrapolCurve::GetParamLength() const {
   const VekCrvLimits limits = curve_->GetMaxLimits();
   VekMathVector d1, d2;
   curve_->Eval(atHighEnd_ ? limits.GetHigh() : limits.GetLow(), VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr,
                &d1, &d2);
-  const double speed = d1.Norm();
+  const double speed = GetSpeedBeyond(*curve_, atHighEnd_);
   if (speed < GetModelTolerance().RelativeEpsilon()) return missing_;
-  return missing_ / VekGetExtensionSpeed(speed, d2.Norm(), missing_ / speed);
+  const bool goesStraight = d1.Norm() < speed;  // as it stands still
+  return missing_ / (goesStraight ? speed : VekGetExtensionSpeed(speed, d2.Norm(), missing_ / speed));
 }
 
 // How far the nodes of a spline may leave its end tangent, as a difference of parameters. By the older rules it bends

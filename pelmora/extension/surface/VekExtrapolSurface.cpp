@@ -41,6 +41,21 @@ bool HasLengthsInSpace(VekSoftwareConfiguration* configuration) {
          VekOzmVersionLevel_ExtrapolSurface_GetExtrapolParamLength;
 }
 
+// The speed along u (k = 0) or v at a place. Where the surface stands still, it is the mean one in the patch, with
+// which it goes on there.
+double EvalSpeed(const VekSurface& surface, const VekSurParam& place, int k) {
+  VekMathVector along[2];
+  surface.EvalFirstDeriv(place, along[0], along[1]);
+  double at[2], low[2], high[2];
+  place.GetParams(at[0], at[1]);
+  surface.GetPatchLimits(place.GetPatchU(), place.GetPatchV()).GetExtremities(low[0], low[1], high[0], high[1]);
+  const double mean = VekGetMeanSpeed(high[k] - low[k], [&](double share) {
+    at[k] = std::lerp(low[k], high[k], share);
+    return surface.EvalPoint(surface.CreateParam(at[0], at[1]));
+  });
+  return VekStandsStill(along[k].Norm(), mean) ? mean : along[k].Norm();
+}
+
 // How many times slower a surface may run beyond a border than at it, along u (k = 0) or v. An offset runs on like the
 // surface below it, which has the same parameters.
 double FindSlowdown(const VekSurface& surface, double u, double v, int k, bool atHighEnd, double length) {
@@ -121,10 +136,13 @@ int VekExtrapolSurface::RunOperator() {
 
 VekExtrapolSurface::Growth VekExtrapolSurface::FindGrowth(const VekSurLimits& limits) const {
   const VekTolerance& lengths = GetModelTolerance();
-  double amount[2] = {extension_[0], extension_[1]};
-  if (form_ != ParameterForm)
+  double amount[2] = {extension_[0], extension_[1]}, perLength[2] = {1, 1};
+  if (HasLengthsInSpace(configuration_.Get()))
     for (int k = 0; k < 2; ++k)
-      amount[k] = GetExtrapolParamLength(configuration_.Get(), lengths, surface_, from_, k == 0, amount[k]);
+      if (const double speed = EvalSpeed(*surface_, from_, k); speed >= lengths.RelativeEpsilon())
+        perLength[k] = 1 / speed;
+  if (form_ != ParameterForm)
+    for (int k = 0; k < 2; ++k) amount[k] *= perLength[k];
 
   double low[2], high[2], start[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
@@ -139,8 +157,7 @@ VekExtrapolSurface::Growth VekExtrapolSurface::FindGrowth(const VekSurLimits& li
     const bool isDown = way == -1 || way == 2 || (way == 0 && amount[k] < 0);
     const bool isUp = way == 1 || way == 2 || (way == 0 && amount[k] > 0);
     // Nothing reaches beyond the model. Parameters may, where many of them count for one length.
-    const double perLength = GetExtrapolParamLength(configuration_.Get(), lengths, surface_, from_, k == 0, 1),
-                 farthest = model * std::max(1., perLength);
+    const double farthest = model * std::max(1., perLength[k]);
     const double room[] = {low[k] - std::min(-farthest, low[k]), std::max(farthest, high[k]) - high[k]};
     if (isDown) out[0] = std::min(low[k] - (start[k] - size), room[0]);
     if (isUp) out[1] = std::min(start[k] + size - high[k], room[1]);
@@ -170,11 +187,9 @@ void VekExtrapolSurface::GrowAtLeastATenth(Growth& growth) const {
   double low[2], high[2], start[2];
   surface_->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   from_.GetParams(start[0], start[1]);
-  VekMathVector along[2];
-  surface_->EvalFirstDeriv(from_, along[0], along[1]);
   for (int k = 0; k < 2; ++k) {
     double* out = k == 0 ? growth.u : growth.v;
-    const double speed = along[k].Norm();
+    const double speed = EvalSpeed(*surface_, from_, k);
     if (!(out[0] > 0 || out[1] > 0) || speed < GetModelTolerance().RelativeEpsilon()) continue;
     const double length = VekMeasureWay(19, [&](double share) {
       double place[] = {start[0], start[1]};

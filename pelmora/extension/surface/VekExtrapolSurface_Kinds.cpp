@@ -55,9 +55,7 @@ void ExtendByLength(VekGeoFactory* factory, VekSoftwareConfiguration* configurat
 void ExtendCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve, int end,
                  double amount) {
   if (!(amount > 0)) return;
-  const VekCrvLimits limits = curve->GetMaxLimits();
-  const double speed = curve->EvalFirstDeriv(end == 0 ? limits.GetLow() : limits.GetHigh()).Norm();
-  ExtendByLength(factory, configuration, curve, end, amount * speed);
+  ExtendByLength(factory, configuration, curve, end, amount * VekExtrapolCurve::GetSpeedBeyond(*curve, end == 1));
 }
 
 }  // namespace

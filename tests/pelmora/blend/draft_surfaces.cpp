@@ -495,6 +495,8 @@ TEST(DraftSurfaces, CrossTheirNeighboursAtCorners) {
         {"climbing lines", model.Line(corner - kX * 50 + kUp * 20, corner),
          model.Line(corner, corner + along * 50 + kUp * 20)},
         {"line and climbing line", model.Line({0, 0, 0}, corner), model.Line(corner, corner + along * 50 + kUp * 25)},
+        {"drawn sides", model.Cubic({{{0, 0, 0}, {0, 0, 0}, corner, corner}}),
+         model.Cubic({{corner, corner, corner + along * 50, corner + along * 50}})},
         {"arc and line", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
          model.Line(corner, corner + along * 50)},
         {"arc and arc", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),

@@ -226,8 +226,9 @@ TEST(ExtrapolCurve, CountsTheLengthThatLiesInside) {
   EXPECT_GT(curve->EvalPoint(curve->GetMaxLimits().GetHigh()).GetX(), 269.9);
 }
 
-// Imported curves may end with two control points that are one but for rounding.
-TEST(ExtrapolCurve, DoesNotLeaveAnEndWithoutDirection) {
+// Drawn curves may end with two control points that are one, imported ones with two that are so but for rounding. They
+// go on as fast as they came, not a million times slower.
+TEST(ExtrapolCurve, GoesStraightOnWhereItStandsStill) {
   const Scene scene;
   for (const int isRational : {0, 1})
     for (const double apart : {0.0, 1e-12, 1e-8, 1e-5, 1e-3, 1.0}) {
@@ -235,10 +236,13 @@ TEST(ExtrapolCurve, DoesNotLeaveAnEndWithoutDirection) {
       const double weights[] = {1, 1, 1.3, 1};
       poles[1] = VekMathPoint(30, 0, 0), poles[2] = VekMathPoint(100 - apart, 0, 0), poles[3] = VekMathPoint(100, 0, 0);
       VekCurve* curve = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 100}), isRational, poles, weights);
-      const bool hasDirection = apart >= 1e-3;
-      EXPECT_EQ(scene.Extend(curve, curve->GetEndLimit(), 10, 1), hasDirection) << apart;
-      const VekMathPoint end = curve->EvalPoint(curve->GetMaxLimits().GetHigh());
-      EXPECT_NEAR(end.GetX(), hasDirection ? 110 : 100, 0.01) << apart;
+      const Keepsake keepsake(*curve);
+      EXPECT_EQ(scene.Extend(curve, curve->GetEndLimit(), 10, 1), 1) << apart;
+      const VekCrvParam end = curve->GetMaxLimits().GetHigh();
+      EXPECT_NEAR(curve->EvalPoint(end).GetX(), 110, 0.01) << apart;
+      EXPECT_LT(end.GetParam(), 1000) << apart;
+      EXPECT_LT(keepsake.GetChange(), 1e-9) << apart;
+      EXPECT_EQ(scene.Extend(curve, curve->GetStartLimit(), 90, 1), 0) << apart;  // it is long enough
     }
 }
 

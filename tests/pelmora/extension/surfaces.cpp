@@ -20,6 +20,7 @@
 #include "VekGenericFillet.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
@@ -27,6 +28,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekMultiSurface.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPLine.h"
@@ -36,6 +38,7 @@
 #include "VekSpecSurface.h"
 #include "VekSubdivSurface.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolNurbsSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
@@ -276,6 +279,31 @@ TEST(ExtrapolSurface, StraightSheetsGrowByNoMoreThanTheLengthAskedFor) {
         scene.Extend(sheet, side, isAlongU ? 50 : 0, isAlongU ? 0 : 50, Op::LengthForm);
         EXPECT_NEAR(getBorder().DistanceTo(before), 50, 1e-3) << degree << " " << twist << " side " << side;
       }
+}
+
+// The side of a drawn rectangle stands still at its corners, and so does the wall above it.
+TEST(ExtrapolSurface, DrawnWallsGoStraightOn) {
+  const Scene scene;
+  const VekMathVector way(24, 32, 0);
+  const VekKnotVector along = MakeKnots(3, {0, 1});
+  VekMathSetOfPoints side(4);
+  VekMathGridOfPoints poles(4, 2);
+  for (int i = 0; i < 4; ++i) {
+    side[i] = VekMathPoint() + way * (i / 2);
+    for (int j = 0; j < 2; ++j) poles(i, j) = side[i] + VekMathVector(0, 0, 20 * j);
+  }
+  VekCurve* const profile = scene.factory->CreateNurbsCurve(along, 0, side, nullptr);
+  for (VekSurface* const wall :
+       {static_cast<VekSurface*>(scene.factory->CreateNurbsSurface(along, MakeKnots(1, {0, 20}), 0, poles, nullptr)),
+        static_cast<VekSurface*>(
+            scene.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 20))}) {
+    EXPECT_EQ(scene.Extend(wall, Op::LowU, 5, 0, Op::LengthForm), 1) << wall->IsA();
+    EXPECT_EQ(scene.Extend(wall, Op::HighU, 5, 0, Op::LengthForm), 1) << wall->IsA();
+    const VekSurLimits limits = wall->GetMaxLimits();
+    const auto eval = [&](const VekSurParam& end) { return wall->EvalPoint(wall->CreateParam(end.GetParamU(), 0)); };
+    EXPECT_LT(eval(limits.GetLow()).DistanceTo(VekMathPoint() - way / 8), 1e-3) << wall->IsA();
+    EXPECT_LT(eval(limits.GetHigh()).DistanceTo(VekMathPoint() + way * 9 / 8), 1e-3) << wall->IsA();
+  }
 }
 
 // Control points that meet in a tip do so up to rounding only.
