@@ -79,7 +79,8 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
   // likes.
   virtual bool GetRegion(VekClash2DClashRegion*& region) = 0;
 
-  // Clash points are places where outlines touch without sharing an area or a stretch.
+  // Clash points are places where outlines touch without sharing an area or a stretch, one for each pair of edges that
+  // meet there: a corner that touches a side gives two, tiles that touch in a corner give four.
   virtual int GetNumberOfClashPoints() const = 0;
   virtual void BeginningClashPoint() = 0;
   virtual bool NextClashPoint() = 0;
