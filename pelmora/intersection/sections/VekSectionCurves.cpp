@@ -275,6 +275,41 @@ std::optional<Place> VekSectionCurves::FindBetween(const Place& from, const Plac
                                                                                        : std::nullopt;
 }
 
+// Places are found by the shape that a cutting NURBS surface nearly is. Arcs keep much closer to both surfaces than
+// that shape does, and pass over all places of a track: so these must lie on the surfaces themselves. An end stays on
+// the line between patches that cuts the curve there; of two seams that are meant to be one, on the one that comes
+// first.
+void VekSectionCurves::BringToBoth(const double* way, bool isEnd, double* x) const {
+  const auto bring = [&](const double* normal, double level) {
+    double found[4], step[4];
+    std::copy_n(x, 4, found);
+    if (pair_->system->SolveOnHyperPlane(pair_->domain, normal, -level, found) != VekMathOK) return false;
+    for (int k = 0; k < 4; ++k) step[k] = found[k] - x[k];
+    if (pair_->ComputeLength(step) > pair_->resolution) return false;
+    std::copy_n(found, 4, x);
+    return true;
+  };
+  // A line between patches, or else a border beside which the place lies: the curve may end there.
+  const auto findLine = [&](int k) -> std::optional<double> {
+    const std::vector<double>& lines = pair_->FindBreaks(k);
+    const auto isNear = [&](double line, double length) { return std::abs(line - x[k]) * pair_->speed[k] <= length; };
+    if (std::ranges::any_of(lines, [&](double line) { return isNear(line, pair_->exact); })) return x[k];
+    for (const double border : {pair_->domain.GetMin(k), pair_->domain.GetMax(k)})
+      if (isNear(border, pair_->resolution)) return border;
+    return std::nullopt;
+  };
+  constexpr double kAcross = 0.1;  // of the way
+  double normal[4], level = 0;
+  for (int k = 0; k < 4 && isEnd; ++k) {
+    if (std::abs(way[k]) * pair_->speed[k] < kAcross * pair_->ComputeLength(way)) continue;
+    const std::optional<double> line = findLine(k);
+    for (int i = 0; i < 4; ++i) normal[i] = i == k;
+    if (line && bring(normal, *line)) return void(x[k] = *line);
+  }
+  for (int k = 0; k < 4; ++k) normal[k] = way[k] * pair_->speed[k] * pair_->speed[k], level += normal[k] * x[k];
+  bring(normal, level);
+}
+
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Place> places) const {
@@ -393,6 +428,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     isDoubtful |=
         behindTip == static_cast<int>(i) || (isInner && !pair_->IsInside(onCutter_ / 2, x, -heights_.GetHair()));
     std::copy_n(way, 4, last);
+    if (pair_->FindShape(cutter_) && !isStill && !isInPole) BringToBoth(way, !isInner, x);
     track->AddPointWithVector(x, way);
   }
   VekTurnPoleEnds(*pair_, pair_->domain, *track);

@@ -60,6 +60,7 @@ class VekSectionCurves {
   bool TurnsBetween(const double* from, const double* out, const double* to, const double* in) const;
   std::optional<Place> FindBetween(const Place& from, const Place& to) const;
   bool TurnToBranch(const double* x, double* way) const;
+  void BringToBoth(const double* way, bool isEnd, double* x) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(std::vector<Place> places) const;
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;

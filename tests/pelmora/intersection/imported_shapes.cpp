@@ -16,6 +16,8 @@
 #include "VekMathLine.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsSurface.h"
+#include "pelmora/analysis/VekMaxCurveCurvature.h"
+#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -83,6 +85,35 @@ TEST(ImportedShapes, TouchInOneCircle) {
       while (op->NextCurve())
         length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
       EXPECT_NEAR(length, Vek2PI * radius, 0.01);
+    }
+}
+
+// Blends and parallels follow their edges, and fail where these bend too sharply.
+TEST(ImportedShapes, MeetInEdgesThatBendEvenly) {
+  const struct {
+    const char* name;
+    Profile first, second;
+    double radius;
+  } cases[] = {
+      {"chamfer on a shaft", MakePipe(17, -40, 40), MakeCone(12, 24, -5, 7), 17},
+      {"race of a bearing", MakePipe(22, -15, 15), MakeRing(25, 6), 22},
+      {"dome on a pipe", MakePipe(10, 0, 90), MakeBall(0, 50), 10},
+  };
+  const TestModel m;
+  for (const auto& [name, first, second, radius] : cases)
+    for (int turn = 0; turn < 8; ++turn) {
+      SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, Import(m, place, first), Import(m, place, second), VekSkillRunNow));
+      while (op->NextCurve()) {
+        const VekEdgeCurve* const edge = op->GetEdgeCurve();
+        const std::unique_ptr<VekMaxCurveCurvature> bend(
+            VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+        bend->Run();
+        EXPECT_NEAR(bend->GetMaxCurvature() * radius, 1, 0.01);
+        EXPECT_LT(edge->GetNumberOfArcs(), 50);
+      }
     }
 }
 
