@@ -40,8 +40,9 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::GetParams(const std::vector
     else
       last = &params.back();
   }
+  const size_t turn = map_.GetAround();
   for (const size_t i : poles)
-    if (params.size() > 1) params[i][0] = params[i > 0 ? i - 1 : 1][0];
+    if (params.size() > 1) params[i][turn] = params[i > 0 ? i - 1 : 1][turn];
   return params;
 }
 
@@ -69,7 +70,7 @@ VekCutterLimits::Stop VekCutterLimits::MakeStop(const Place& at, const Place& ne
   constexpr double kBesidePole = 0.5;  // in resolutions
   const VekMathPoint point = heights_.EvalPoint(at);
   Stop stop{at, GetParams(point, near), point, map_.GetWayToPole(point) <= kBesidePole * pair_.resolution};
-  if (stop.isBesidePole) stop.on[0] = near[0];
+  if (stop.isBesidePole) stop.on[map_.GetAround()] = near[map_.GetAround()];
   return stop;
 }
 
@@ -141,8 +142,9 @@ std::optional<double> VekCutterLimits::FindBesideSeam(const Stop& a, const Stop&
 void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, Stops& stops) const {
   constexpr double kLeast = 0.1, kTurn = 0.1;  // in resolutions; of a whole one
   b.on = Unroll(b.on, a.on);
-  if (a.isBesidePole) a.on[0] = b.on[0];
-  if (b.isBesidePole) b.on[0] = a.on[0];
+  const size_t turn = map_.GetAround();
+  if (a.isBesidePole) a.on[turn] = b.on[turn];
+  if (b.isBesidePole) b.on[turn] = a.on[turn];
   const Window window = GetWindow(VekLerp(a.on, b.on, 0.5));
   bool isIn = true, isOut = false, isKnown = true;
   double from = 0, to = 1;  // where the chord is inside, as shares of it
@@ -161,7 +163,6 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
     if (first > from) from = first, in = std::abs(way) * speed_[k];
     if (last < to) to = last, out = std::abs(way) * speed_[k];
   }
-  const size_t turn = map_.GetAround();
   const bool mayTurn = map_.GetPeriod(turn) > 0 && std::abs(b.on[turn] - a.on[turn]) > kTurn * map_.GetPeriod(turn);
   if ((isIn || isOut) && !mayTurn) return stops.push_back(b);
   const double length = a.point.DistanceTo(b.point);
@@ -235,7 +236,7 @@ void VekCutterLimits::GoToPole(const Stop& pole, Course course, Stops& part) con
     end.at = heights_.GoOn(end.at, along, map_.GetStepToAxis(at, step * (1 / step.Norm())));
     if (course == Crossing) heights_.MoveToPlane(end.at, heights_.GetWay(last.at, pole.at, end.at), pair_.resolution);
   }
-  if (map_.GetWayToPole(heights_.EvalPoint(end.at)) > heights_.GetLeast())
+  if (map_.GetWayToPole(heights_.EvalPoint(end.at)) > GetMiss(heights_.GetLeast()))
     end.at = FindOnLine(
         last, pole,
         VekBisect<40>(0, 1,
@@ -417,7 +418,7 @@ VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, C
   // A pole is inside also where the line reaches it only with angles beyond the limits.
   for (const Stop& stop : whole) {
     const auto isHere = [&](const Place& end) { return heights_.GetLength(end, stop.at) <= pair_.resolution; };
-    if (stop.isBesidePole && GetExcess(window_, stop, 1) <= pair_.resolution &&
+    if (stop.isBesidePole && GetExcess(window_, stop, 1 - map_.GetAround()) <= pair_.resolution &&
         std::ranges::none_of(parts, [&](const auto& part) { return isHere(part.front()) || isHere(part.back()); }))
       parts.push_back({stop.at});
   }

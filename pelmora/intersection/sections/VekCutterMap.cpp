@@ -66,12 +66,6 @@ VekCutterMap::Number VekCutterMap::GetLength(const Number& a, const Number& b) {
           (a.first * a.first + b.first * b.first + a.x * a.second + b.x * b.second - first * first) / length};
 }
 
-VekCutterMap::Number VekCutterMap::GetAngle(const Number& a, const Number& b) {
-  const double square = a.x * a.x + b.x * b.x, first = (a.x * b.first - b.x * a.first) / square;
-  return {std::atan2(b.x, a.x), first,
-          (a.x * b.second - b.x * a.second - 2 * first * (a.x * a.first + b.x * b.first)) / square};
-}
-
 std::array<VekCutterMap::Number, 3> VekCutterMap::GetHeights(const Motion& motion) const {
   std::array<Number, 3> heights;
   for (size_t k = 0; k < 3; ++k)
@@ -84,7 +78,7 @@ VekCutterMap::Jet VekCutterMap::Scale(const Number& first, const Number& second)
   for (const size_t k : {0, 1}) {
     const Number& x = k == around_ ? first : second;
     if (laws_) {
-      const VekParameterLaw::Jet law = laws_[k].Eval(x.x);
+      const Number law = laws_[k].Eval(x.x);
       jet.at[k] = law.x, jet.way[k] = law.first * x.first;
       jet.bend[k] = law.first * x.second + law.second * x.first * x.first;
       continue;
@@ -96,7 +90,7 @@ VekCutterMap::Jet VekCutterMap::Scale(const Number& first, const Number& second)
 
 VekCutterMap::Jet VekCutterMap::Finish(const Number& angle, const Number& radius, const Number& height) const {
   const Number away{radius.x - radius_, radius.first, radius.second};
-  if (profile_ == Round) return Scale(angle, GetAngle(away, height));
+  if (profile_ == Round) return Scale(angle, VekParameterLaw::GetAngle(away, height));
   return Scale(angle, {slope_[0] * away.x + slope_[1] * height.x, slope_[0] * away.first + slope_[1] * height.first,
                        slope_[0] * away.second + slope_[1] * height.second});
 }
@@ -104,8 +98,8 @@ VekCutterMap::Jet VekCutterMap::Finish(const Number& angle, const Number& radius
 VekCutterMap::Jet VekCutterMap::Derive(const Motion& motion) const {
   const auto [x, y, z] = GetHeights(motion);
   if (profile_ == Flat) return Scale(x, y);
-  return z.x < tip_ ? Finish(GetAngle(Turn(x), Turn(y)), Turn(GetLength(x, y)), z)
-                    : Finish(GetAngle(x, y), GetLength(x, y), z);
+  return z.x < tip_ ? Finish(VekParameterLaw::GetAngle(Turn(x), Turn(y)), Turn(GetLength(x, y)), z)
+                    : Finish(VekParameterLaw::GetAngle(x, y), GetLength(x, y), z);
 }
 
 VekCutterMap::Jet VekCutterMap::DeriveInPole(const Motion& motion, bool isStart) const {

@@ -22,11 +22,6 @@ class VekCutterMap {
     Place at, way, bend;
   };
 
-  struct Number {  // with its derivatives
-    double x = 0, first = 0, second = 0;
-  };
-  static Number GetAngle(const Number& a, const Number& b);
-
   // `shape`: that of a NURBS surface which is one of these but for rounding; it must outlive the map.
   explicit VekCutterMap(const VekSurface& surface, const VekNurbsShape* shape = nullptr);
   Place GetParams(const VekMathPoint& at) const { return Derive({at, {}, {}}).at; }  // of the nearest place
@@ -42,6 +37,7 @@ class VekCutterMap {
   double GetStepToAxis(const VekMathPoint& at, const VekMathVector& unitWay) const;
 
  private:
+  using Number = VekParameterLaw::Number;
   static Number GetLength(const Number& a, const Number& b);
   std::array<Number, 3> GetHeights(const Motion& motion) const;  // along the directions of the frame
   Jet Finish(const Number& angle, const Number& radius, const Number& height) const;

@@ -4,57 +4,56 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <vector>
 
-#include "VekCutterMap.h"
+#include "VekBSpline.h"
+#include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
-#include "VekMathHermite.h"
 #include "VekMathSmallLinear.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
-#include "VekSurfaceFeatures.h"
-
-bool VekParameterLaw::Set(const std::vector<std::vector<Node>>& patches, double turn, double closed) {
-  constexpr double kLeap = 1e-3;  // of the speed: there curves on the surface would turn
-  for (size_t i = 1; i < patches.size(); ++i) {
-    const double before = patches[i - 1].back().param.first, behind = patches[i][0].param.first;
-    if (!(std::abs(behind - before) <= kLeap * std::abs(before))) return false;
-  }
-  const double sense = patches[0][1].at > patches[0][0].at ? 1 : -1;
-  for (const std::vector<Node>& nodes : patches)
-    for (size_t i = 1; i < nodes.size(); ++i) {
-      const Node &a = nodes[sense > 0 ? i - 1 : i], &b = nodes[sense > 0 ? i : i - 1];
-      if (!(b.at > a.at)) return false;
-      Span span{a.at, b.at, {}};
-      VekMathHermiteQuintic(a.param.x, a.param.first, a.param.second, b.param.x, b.param.first, b.param.second,
-                            b.at - a.at, span.c);
-      spans_.push_back(span);
-    }
-  std::ranges::sort(spans_, {}, &Span::from);
-  turn_ = turn;
-  if (turn == 0) return true;
-  const double low = spans_[0].from, high = spans_.back().to, gap = turn - (high - low);
-  const Node &first = patches[0][0], &last = patches.back().back();
-  period_ = std::abs(last.param.x - first.param.x);
-  if (std::abs(gap) > closed) period_ += 0.5 * gap * (std::abs(first.param.first) + std::abs(last.param.first));
-  return gap >= -closed;
-}
-
-VekParameterLaw::Jet VekParameterLaw::Eval(double at) const {
-  const double low = spans_[0].from, high = spans_.back().to;
-  if (turn_ > 0) at += turn_ * std::round((0.5 * (low + high) - at) / turn_);
-  const auto next =
-      std::upper_bound(spans_.begin() + 1, spans_.end(), at, [](double x, const Span& span) { return x < span.from; });
-  const auto& [from, to, c] = *(next - 1);
-  const double s = std::clamp(at, low, high) - from, beyond = at - from - s,
-               first = c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));
-  return {VekMathEvalQuintic(c, s) + beyond * first, first,
-          beyond == 0 ? 2 * c[2] + s * (6 * c[3] + s * (12 * c[4] + s * 20 * c[5])) : 0};
-}
 
 namespace {
 
-constexpr double kMostOff = 0.1;  // in resolutions: how far a surface may leave its shape
-constexpr size_t kMany = 32;      // patches: fewer places in each tell enough
+constexpr double kMostOff = 0.2;  // in resolutions: how far a surface may leave its shape
+
+// The control points, by lines of them along one parameter.
+class Net {
+ public:
+  Net(const VekNurbsBiparData& data, int along)
+      : data_(data),
+        steps_{static_cast<size_t>(along == 0 ? data.GetCountV() : 1),
+               static_cast<size_t>(along == 0 ? 1 : data.GetCountV())},
+        counts_{static_cast<size_t>(along == 0 ? data.GetCountU() : data.GetCountV()),
+                static_cast<size_t>(along == 0 ? data.GetCountV() : data.GetCountU())} {}
+  size_t GetCount(size_t d) const { return counts_[d]; }  // on each line, and of lines
+  VekMathPoint GetPoint(size_t i, size_t line) const { return VekMathPoint(&data_.points[3 * GetRank(i, line)]); }
+  double GetWeight(size_t i, size_t line) const { return data_.weights.empty() ? 1 : data_.weights[GetRank(i, line)]; }
+  // Whether all lines lead the same way, but for their length. This tells nearly all free forms.
+  bool RunsAlike(double resolution) const {
+    constexpr size_t kQuarters = 4;
+    VekMathVector ways[kQuarters + 1], longest;
+    for (const size_t half : {0, 1}) {
+      const size_t last = counts_[0] - 1, from = half * (last / 2), to = half == 0 ? (last + 1) / 2 : last;
+      double most = 0;
+      for (size_t k = 0; k <= kQuarters; ++k) {
+        const size_t line = k * (counts_[1] - 1) / kQuarters;
+        ways[k] = GetPoint(to, line) - GetPoint(from, line);
+        if (const double length = ways[k].Norm(); length > most) most = length, longest = ways[k];
+      }
+      for (const VekMathVector& way : ways)
+        if ((way ^ longest).Norm() > resolution * most) return false;
+    }
+    return true;
+  }
+
+ private:
+  size_t GetRank(size_t i, size_t line) const { return i * steps_[0] + line * steps_[1]; }
+
+  const VekNurbsBiparData& data_;
+  const size_t steps_[2], counts_[2];
+};
 
 struct Circle {
   VekMathPoint centre;
@@ -62,7 +61,7 @@ struct Circle {
   double radius = 0;  // 0: it is a line along the normal
 };
 
-// Through five places, perhaps roughly.
+// Through places that are perhaps rough.
 std::optional<Circle> FindCircle(const std::array<VekMathPoint, 5>& places, double resolution) {
   const VekMathVector a = places[2] - places[0], b = places[4] - places[0], up = a ^ b;
   const double length = b.Norm(), most = resolution;
@@ -82,32 +81,6 @@ std::optional<Circle> FindCircle(const std::array<VekMathPoint, 5>& places, doub
   return circle;
 }
 
-VekMathPoint Eval(const VekSurface& surface, const VekSmoothCell& cell, double u, double v) {
-  double jet[3];
-  surface.EvalJet(cell.i, cell.j, std::lerp(cell.low[0], cell.high[0], u), std::lerp(cell.low[1], cell.high[1], v), 0,
-                  jet);
-  return VekMathPoint(jet);
-}
-
-// The heights of a place over the origin: away from the axis, and along that.
-void GetHeights(const VekNurbsShape& shape, const VekMathPoint& place, double& away, double& along) {
-  const VekMathVector way = place - shape.origin;
-  away = std::hypot(way * shape.directions[0], way * shape.directions[1]), along = way * shape.directions[2];
-}
-
-// The way in which the distance grows.
-VekMathVector GetNormal(const VekNurbsShape& shape, const VekMathPoint& place) {
-  const auto& [x, y, z] = shape.directions;
-  const VekMathVector way = place - shape.origin;
-  double away, along;
-  GetHeights(shape, place, away, along);
-  const VekMathVector out = away > 0 ? (x * (way * x) + y * (way * y)) * (1 / away) : x;
-  if (shape.kind == VekNurbsShape::Cylinder) return out;
-  if (shape.kind == VekNurbsShape::Cone) return out * shape.cosine - z * shape.sine;
-  const double length = std::hypot(away - shape.majorRadius, along);
-  return length > 0 ? (out * (away - shape.majorRadius) + z * along) * (1 / length) : out;
-}
-
 void SetAxis(VekNurbsShape& shape, VekMathVector z) {
   z = z * (1 / z.Norm());
   VekMathVector x = shape.directions[0] - z * (shape.directions[0] * z);
@@ -115,257 +88,416 @@ void SetAxis(VekNurbsShape& shape, VekMathVector z) {
   shape.directions[0] = x, shape.directions[1] = z ^ x, shape.directions[2] = z;
 }
 
-// Turns the normal of a plane, and moves it.
-bool FitPlane(const std::vector<VekMathPoint>& places, VekNurbsShape& shape) {
-  VekMathVector x = shape.directions[0], y = shape.directions[2] ^ x, &z = shape.directions[2];
-  double matrix[9] = {}, steps[3] = {};
-  for (const VekMathPoint& place : places) {
-    const VekMathVector way = place - shape.origin;
-    const double row[3] = {1, way * x, way * y};
-    for (int i = 0; i < 3; ++i) {
-      steps[i] += row[i] * (way * z);
-      for (int k = 0; k < 3; ++k) matrix[3 * i + k] += row[i] * row[k];
-    }
+// Places on a surface where lines around its axis cross others beside that.
+struct Grid {
+  size_t around, beside;  // how many there are along each
+  std::vector<VekMathPoint> places;
+};
+
+// How far a place is off the shape, or a line on it, and how much of that each step of the shape would take away.
+struct Equation {
+  static constexpr int kMost = 7;
+  double steps[kMost] = {}, off = 0;
+
+  void Add(double factor, const Equation& other) {
+    for (int i = 0; i < kMost; ++i) steps[i] += factor * other.steps[i];
+    off += factor * other.off;
   }
-  VekMathSmallLu lu;
-  if (!lu.Factor(3, matrix)) return false;
-  lu.Solve(steps, steps);
-  shape.origin += z * steps[0];
-  z = z - x * steps[1] - y * steps[2];
-  z = z * (1 / z.Norm());
-  return std::isfinite(z.Norm());
+};
+
+// A place may lie anywhere on its line, so what all places of that have in common tells nothing.
+template <class GetEquation, class GetShare>
+void LeaveOutCommonPart(size_t count, const GetEquation& getEquation, const GetShare& getShare) {
+  Equation common;
+  double square = 0;
+  for (size_t i = 0; i < count; ++i) common.Add(getShare(i), getEquation(i)), square += getShare(i) * getShare(i);
+  for (size_t i = 0; i < count && square > 0; ++i) getEquation(i).Add(-getShare(i) / square, common);
 }
 
-// Moves a rough shape to where it is nearest to the places. While it is a cone, its radius is that at the origin.
-bool Fit(const std::vector<VekMathPoint>& places, VekNurbsShape& shape) {
-  constexpr int kRounds = 5, kMost = 7;
-  const bool isBall = shape.kind == VekNurbsShape::Ball, isRing = shape.kind == VekNurbsShape::Ring;
+// Moves a rough shape to where it is nearest to the places, and these lie on its lines. While it is a cone, its radius
+// is that at the origin.
+bool Fit(const Grid& grid, double resolution, VekNurbsShape& shape) {
+  constexpr int kRounds = 8;
+  constexpr double kStill = 1e-4, kAside = 0.1;  // in resolutions; how much a place counts that lies beside its line
+  const bool isBall = shape.kind == VekNurbsShape::Ball, isRing = shape.kind == VekNurbsShape::Ring,
+             isCone = shape.kind == VekNurbsShape::Cone, isRound = isBall || isRing;
+  const size_t count = grid.places.size();
+  std::vector<Equation> equations(3 * count);
+  std::vector<double> widths(count), angles(grid.beside);
+  const int n = isRing ? 7 : isBall || isCone ? 6 : 5;
   for (int round = 0; round < kRounds; ++round) {
-    double matrix[kMost * kMost] = {}, steps[kMost] = {};
-    int n = 0;
     const auto& [x, y, z] = shape.directions;
-    for (const VekMathPoint& place : places) {
-      double row[kMost], away, along;
-      GetHeights(shape, place, away, along);
-      const VekMathVector normal = GetNormal(shape, place), way = place - shape.origin;
-      n = 0;
-      row[n++] = 1, row[n++] = normal * x, row[n++] = normal * y;
-      if (isBall || isRing) row[n++] = normal * z;
-      if (!isBall) row[n++] = normal * (x ^ way), row[n++] = normal * (y ^ way);
-      if (isRing) row[n++] = (away - shape.majorRadius) / std::hypot(away - shape.majorRadius, along);
-      if (shape.kind == VekNurbsShape::Cone) {
-        row[0] = shape.cosine;
-        row[n++] = (away - shape.radius) * shape.sine + along * shape.cosine;
+    for (size_t i = 0; i < grid.around; ++i) {
+      VekMathVector out;
+      for (size_t j = 0; j < grid.beside; ++j) out += grid.places[i * grid.beside + j] - shape.origin;
+      out -= z * (out * z), out = out * (1 / out.Norm());
+      const VekMathVector side = z ^ out;
+      for (size_t j = 0; j < grid.beside; ++j) {
+        const size_t k = i * grid.beside + j;
+        const VekMathVector way = grid.places[k] - shape.origin;
+        const double away = way * out, along = way * z, center = isRound ? shape.majorRadius : 0;
+        double sine = shape.sine, cosine = shape.cosine;  // of the profile
+        double off = away * cosine - along * sine;
+        if (isRound) {
+          const double length = std::hypot(away - center, along);
+          cosine = (away - center) / length, sine = -along / length, off = length;
+        }
+        widths[k] = away;
+        const VekMathVector ways[] = {out * cosine - z * sine, side, out * sine + z * cosine};
+        for (size_t d = 0; d < 3; ++d) {
+          Equation& equation = equations[d * count + k];
+          equation = {};
+          double* step = equation.steps;
+          *step++ = d > 0 ? 0 : isCone ? cosine : 1;
+          *step++ = ways[d] * x, *step++ = ways[d] * y, *step++ = ways[d] * (x ^ way), *step++ = ways[d] * (y ^ way);
+          if (isRound) *step++ = ways[d] * z;
+          if (isRing) *step = d == 0 ? cosine : 0;
+          if (isCone) *step = d == 0 ? (away - shape.radius) * sine + along * cosine : 0;
+        }
+        equations[k].off = off - shape.radius * (isCone ? cosine : 1);
+        equations[count + k].off = way * side;
+        if (isRound) {  // the angle follows that of the first place
+          const double angle = std::atan2(along, away - center);
+          if (i == 0) angles[j] = angle;
+          equations[2 * count + k].off = shape.radius * std::remainder(angle - angles[j], Vek2PI);
+        } else {
+          equations[2 * count + k].off = away * sine + along * cosine;
+        }
       }
-      const double distance = shape.GetDistance(place);
+      LeaveOutCommonPart(
+          grid.beside, [&](size_t j) -> Equation& { return equations[count + i * grid.beside + j]; },
+          [&](size_t j) { return widths[i * grid.beside + j]; });
+    }
+    for (size_t j = 0; j < grid.beside; ++j)
+      LeaveOutCommonPart(
+          grid.around, [&](size_t i) -> Equation& { return equations[2 * count + i * grid.beside + j]; },
+          [](size_t) { return 1.; });
+    double matrix[Equation::kMost * Equation::kMost] = {}, steps[Equation::kMost] = {};
+    for (size_t e = 0; e < equations.size(); ++e) {
+      const double weight = e < count ? 1 : kAside;
+      const auto& [row, off] = equations[e];
       for (int i = 0; i < n; ++i) {
-        steps[i] += row[i] * distance;
-        for (int k = 0; k < n; ++k) matrix[n * i + k] += row[i] * row[k];
+        steps[i] += weight * row[i] * off;
+        for (int k = 0; k <= i; ++k) matrix[n * i + k] += weight * row[i] * row[k];
       }
     }
+    for (int i = 0; i < n; ++i)
+      for (int k = i + 1; k < n; ++k) matrix[n * i + k] = matrix[n * k + i];
     VekMathSmallLu lu;
     if (!lu.Factor(n, matrix)) return false;
     lu.Solve(steps, steps);
     if (!std::all_of(steps, steps + n, [](double step) { return std::isfinite(step); })) return false;
     shape.radius += steps[0];
     shape.origin += x * steps[1] + y * steps[2];
-    int k = 3;
-    if (isBall || isRing) shape.origin += z * steps[k++];
-    if (!isBall) {
-      const VekMathVector turn = x * steps[k] + y * steps[k + 1];
-      k += 2;
-      SetAxis(shape, z + (turn ^ z));
-    }
-    if (isRing) shape.majorRadius += steps[k];
-    if (shape.kind == VekNurbsShape::Cone) {
-      const double angle = std::atan2(shape.sine, shape.cosine) + steps[k];
+    if (isRound) shape.origin += z * steps[5];
+    const VekMathVector turn = x * steps[3] + y * steps[4];
+    SetAxis(shape, z + (turn ^ z));
+    if (isRing) shape.majorRadius += steps[6];
+    if (isCone) {
+      const double angle = std::atan2(shape.sine, shape.cosine) + steps[5];
       shape.sine = std::sin(angle), shape.cosine = std::cos(angle);
     }
     if (!(shape.radius > 0)) return false;
+    // What is left is of second order.
+    double size = 0, moved = 0;
+    for (const VekMathPoint& place : {grid.places.front(), grid.places.back()})
+      size = std::max(size, place.DistanceTo(shape.origin));
+    for (int i = 0; i < n; ++i)
+      moved = std::max(moved, std::abs(steps[i]) * (i == 3 || i == 4 || (isCone && i == 5) ? size : 1));
+    if (moved * moved <= kStill * resolution * shape.radius) return true;
   }
-  return true;
+  return false;
+}
+
+// Two lines whose product a surface is: each place of the first one, on the unit circle around the axis, times the
+// profile beside that. Of a plane, they run along both parameters, and it is their sum. Each is a spline of two
+// coordinates, times the weight, and of that.
+struct Lines {
+  VekBSpline around, beside;
+  double off = 0;  // no place of the surface lies farther from that of the lines
+};
+
+// How far the ends and middles of its arcs are from the origin.
+double GetMeanRadius(const VekBSpline& line) {
+  const std::vector<double> rows = line.GetBezierPoints();
+  const int n = line.degree;
+  double sum = 0, count = 0;
+  std::vector<double> shares(static_cast<size_t>(n + 1));
+  for (size_t arc = 0; arc < rows.size(); arc += 3 * static_cast<size_t>(n + 1))
+    for (const double at : {0., 0.5, 1.}) {
+      VekBernstein::GetShares(n, at, shares.data());
+      double place[3] = {};
+      for (size_t i = 0; i < shares.size(); ++i)
+        for (size_t c = 0; c < 3; ++c) place[c] += shares[i] * rows[arc + 3 * i + c];
+      sum += std::hypot(place[0], place[1]) / place[2], ++count;
+    }
+  return sum / count;
+}
+
+// What control points are off their products bounds how far places are.
+Lines FindLines(const VekNurbsBiparData& data, const VekNurbsShape& shape) {
+  const Net net(data, shape.around);
+  const size_t n = net.GetCount(0), m = net.GetCount(1);
+  const auto& [x, y, z] = shape.directions;
+  std::vector<std::array<double, 3>> heights(n * m);
+  std::vector<double> away(m, 0), along(m, 0);
+  std::vector<std::array<double, 2>> out(n);
+  double size = 0, unevenness = 0;
+  const VekMathPoint corner = net.GetPoint(0, 0);
+  for (size_t j = 0; j < m; ++j)
+    for (size_t i = 0; i < n; ++i) {
+      const VekMathPoint point = net.GetPoint(i, j);
+      const VekMathVector way = point - shape.origin;
+      auto& height = heights[j * n + i];
+      height = {way * x, way * y, way * z};
+      size = std::max(size, (point - corner).SquareNorm());
+      const double weight = net.GetWeight(i, 0) * net.GetWeight(0, j) / net.GetWeight(0, 0);
+      unevenness = std::max(unevenness, std::abs(net.GetWeight(i, j) / weight - 1));
+    }
+  const bool isFlat = shape.kind == VekNurbsShape::Flat;
+  if (isFlat) {
+    for (size_t j = 0; j < m; ++j)
+      for (size_t i = 0; i < n; ++i)
+        out[i][0] += heights[j * n + i][0] / static_cast<double>(m),
+            away[j] += heights[j * n + i][1] / static_cast<double>(n);
+  } else {
+    // From the line that is farthest from the axis. Then all others count by their distance.
+    const auto getSquare = [&](size_t j) {
+      double square = 0;
+      for (size_t i = 0; i < n; ++i)
+        square += heights[j * n + i][0] * heights[j * n + i][0] + heights[j * n + i][1] * heights[j * n + i][1];
+      return square;
+    };
+    size_t widest = 0;
+    double most = 0;
+    for (size_t j = 0; j < m; ++j)
+      if (const double square = getSquare(j); square > most) most = square, widest = j;
+    for (size_t i = 0; i < n; ++i) out[i] = {heights[widest * n + i][0], heights[widest * n + i][1]};
+    const auto measure = [&] {
+      double square = 0;
+      for (const auto& way : out) square += way[0] * way[0] + way[1] * way[1];
+      for (size_t j = 0; j < m; ++j) {
+        away[j] = 0;
+        for (size_t i = 0; i < n; ++i)
+          away[j] += (heights[j * n + i][0] * out[i][0] + heights[j * n + i][1] * out[i][1]) / square;
+      }
+    };
+    measure();
+    double square = 0;
+    for (const double a : away) square += a * a;
+    for (size_t i = 0; i < n; ++i) {
+      out[i] = {};
+      for (size_t j = 0; j < m; ++j)
+        for (const size_t c : {0, 1}) out[i][c] += away[j] * heights[j * n + i][c] / square;
+    }
+    measure();
+    for (size_t j = 0; j < m; ++j)
+      for (size_t i = 0; i < n; ++i) along[j] += heights[j * n + i][2] / static_cast<double>(n);
+  }
+  double square = 0;
+  for (size_t j = 0; j < m; ++j)
+    for (size_t i = 0; i < n; ++i) {
+      const auto& height = heights[j * n + i];
+      const double off[3] = {height[0] - (isFlat ? out[i][0] : out[i][0] * away[j]),
+                             height[1] - (isFlat ? away[j] : out[i][1] * away[j]), height[2] - along[j]};
+      square = std::max(square, off[0] * off[0] + off[1] * off[1] + off[2] * off[2]);
+    }
+  const auto make = [&](int k, size_t count, const auto& getPoint) {
+    const VekKnotVector& knots = data.GetKnots(k + 1);
+    VekBSpline line{knots.GetDegree(), 3, knots.GetFlatKnots(), {}};
+    for (size_t i = 0; i < count; ++i) {
+      const auto [a, b, weight] = getPoint(i);
+      line.poles.insert(line.poles.end(), {a * weight, b * weight, weight});
+    }
+    return line;
+  };
+  Lines lines{make(shape.around, n,
+                   [&](size_t i) {
+                     return std::array{out[i][0], out[i][1], net.GetWeight(i, 0)};
+                   }),
+              {},
+              std::sqrt(square) + 2 * unevenness * std::sqrt(size)};
+  if (!isFlat) {
+    const double unit = GetMeanRadius(lines.around);
+    for (size_t i = 0; i < n; ++i) lines.around.poles[3 * i] /= unit, lines.around.poles[3 * i + 1] /= unit;
+    for (double& x : away) x *= unit;
+  }
+  lines.beside = make(1 - shape.around, m, [&](size_t j) {
+    return std::array{away[j], along[j], net.GetWeight(0, j)};
+  });
+  return lines;
+}
+
+// A bound of |f / g| for two polynomials of the same degree, the second one above 0. It is the sharper the more it is
+// halved.
+double GetMostOfQuotient(const double* f, const double* g, int degree, int halvings) {
+  double most = 0;
+  for (int i = 0; i <= degree; ++i) most = std::max(most, std::abs(f[i]) / g[i]);
+  constexpr double kSharp = 0.8;
+  if (halvings == 0 || std::max(std::abs(f[0]) / g[0], std::abs(f[degree]) / g[degree]) >= kSharp * most) return most;
+  double halves[4][VekBernstein::kMostCoefficients];
+  VekBernstein::Split(f, degree, 0.5, halves[0], halves[1]), VekBernstein::Split(g, degree, 0.5, halves[2], halves[3]);
+  return std::max(GetMostOfQuotient(halves[0], halves[2], degree, halvings - 1),
+                  GetMostOfQuotient(halves[1], halves[3], degree, halvings - 1));
+}
+
+// How far a line leaves a circle around a place on the axis of its first coordinate.
+double GetWayOffCircle(const VekBSpline& line, double centre, double radius) {
+  constexpr int kHalvings = 3;
+  const int n = line.degree;
+  const std::vector<double> rows = line.GetBezierPoints();
+  double most = 0;
+  for (size_t arc = 0; arc < rows.size(); arc += 3 * static_cast<size_t>(n + 1)) {
+    double b[3][VekBernstein::kMostCoefficients], squares[3][VekBernstein::kMostCoefficients];
+    for (size_t i = 0; i <= static_cast<size_t>(n); ++i) {
+      const double* const row = &rows[arc + 3 * i];
+      b[0][i] = row[0] - centre * row[2], b[1][i] = row[1], b[2][i] = row[2];
+    }
+    for (const size_t c : {0, 1, 2}) VekBernstein::Product(b[c], n, b[c], n, squares[c]);
+    for (int i = 0; i <= 2 * n; ++i) squares[0][i] += squares[1][i] - radius * radius * squares[2][i];
+    most = std::max(most, GetMostOfQuotient(squares[0], squares[2], 2 * n, kHalvings));
+  }
+  return most / (radius + std::sqrt(std::max(radius * radius - most, 0.)));
 }
 
 }  // namespace
 
-double VekNurbsShape::GetDistance(const VekMathPoint& place) const {
-  if (kind == Flat) return (place - origin) * directions[2];
-  double away, along;
-  GetHeights(*this, place, away, along);
-  if (kind == Cylinder) return away - radius;
-  if (kind == Cone) return (away - radius) * cosine - along * sine;
-  return std::hypot(away - majorRadius, along) - radius;
-}
-
-// The laws along two lines in the middle.
-static bool SetLaws(const VekSurface& surface, const std::vector<VekSmoothCell>& cells, double resolution,
-                    VekNurbsShape& shape) {
-  constexpr int kSteps = 16;  // in each patch
-  const bool isRound = shape.kind == VekNurbsShape::Ball || shape.kind == VekNurbsShape::Ring,
-             isTurned = shape.kind != VekNurbsShape::Flat;
+// A rough shape, by lines in the middle of the surface. Null where there is none.
+static std::optional<VekNurbsShape> Guess(const VekNurbsSurface& surface, double resolution) {
+  const VekNurbsBiparData& data = surface.GetDefinition();
+  const bool isAlike[2] = {Net(data, 0).RunsAlike(resolution), Net(data, 1).RunsAlike(resolution)};
+  if (!isAlike[0] && !isAlike[1]) return std::nullopt;
+  double low[2], high[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto eval = [&](double u, double v) {
+    return surface.EvalPoint(surface.CreateParam(std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v)));
+  };
+  constexpr double kMiddle = 0.47;  // not a pole
+  std::optional<Circle> lines[2];
   for (const int k : {0, 1}) {
-    const size_t d = static_cast<size_t>(k);
-    const double middle = 0.5 * (cells.front().low[1 - k] + cells.back().high[1 - k]);
-    std::vector<std::vector<VekParameterLaw::Node>> patches;
-    VekMathVector out;
-    double last = 0;
-    for (const VekSmoothCell& cell : cells) {
-      if (!(cell.low[1 - k] <= middle && middle < cell.high[1 - k])) continue;
-      auto& nodes = patches.emplace_back();
-      for (int i = 0; i <= kSteps; ++i) {
-        double at[2], jet[18];
-        at[k] = std::lerp(cell.low[k], cell.high[k], static_cast<double>(i) / kSteps), at[1 - k] = middle;
-        surface.EvalJet(cell.i, cell.j, at[0], at[1], 2, jet);
-        const VekMathVector way = VekMathPoint(jet) - shape.origin, first(jet + 3 * (1 + k)),
-                            second = VekMathVector(jet + 3 * (k == 0 ? 3 : 5)) * 2;
-        const auto& [x, y, z] = shape.directions;
-        if (isTurned && out.SquareNorm() == 0) {  // a pole lies at an end, not in the middle
-          double inner[3];
-          at[k] = 0.5 * (cell.low[k] + cell.high[k]);
-          surface.EvalJet(cell.i, cell.j, at[0], at[1], 0, inner);
-          at[k] = cell.low[k];
-          const VekMathVector inside = VekMathPoint(inner) - shape.origin;
-          out = x * (inside * x) + y * (inside * y);
-          if (!(out.Norm() > resolution)) return false;
-          out = out * (1 / out.Norm());
-        }
-        const auto measure = [&](const VekMathVector& direction, double from) {
-          return VekCutterMap::Number{way * direction - from, first * direction, second * direction};
-        };
-        VekCutterMap::Number natural;
-        if (shape.kind == VekNurbsShape::Flat) {
-          natural = measure(shape.directions[k], 0);
-        } else if (k == shape.around) {
-          natural = VekCutterMap::GetAngle(measure(x, 0), measure(y, 0));
-        } else if (isRound) {
-          natural = VekCutterMap::GetAngle(measure(out, shape.majorRadius), measure(z, 0));
-        } else {
-          const VekCutterMap::Number away = measure(out, 0), along = measure(z, 0);
-          const double a = shape.sine, b = shape.cosine;
-          natural = {a * away.x + b * along.x, a * away.first + b * along.first, a * away.second + b * along.second};
-        }
-        if (isTurned && (k == shape.around || isRound)) natural.x += Vek2PI * std::round((last - natural.x) / Vek2PI);
-        last = natural.x;
-        const double speed = 1 / natural.first;
-        if (!std::isfinite(speed)) return false;
-        nodes.push_back({natural.x, {at[k], speed, -natural.second * speed * speed * speed}});
-      }
+    std::array<VekMathPoint, 5> places;
+    for (size_t i = 0; i < places.size(); ++i) {
+      const double share = 0.1 + 0.2 * static_cast<double>(i);  // a closed line begins where it ends
+      places[i] = k == 0 ? eval(share, kMiddle) : eval(kMiddle, share);
     }
-    const bool isAngle = (isTurned && k == shape.around) || shape.kind == VekNurbsShape::Ring;
-    const double radius = k == shape.around ? shape.radius + shape.majorRadius : shape.radius;
-    if (patches.empty() || !shape.laws[d].Set(patches, isAngle ? Vek2PI : 0, radius > 0 ? resolution / radius : 1e-6))
-      return false;
+    lines[k] = FindCircle(places, resolution);
+    if (!lines[k]) return std::nullopt;
   }
+  VekNurbsShape shape;
+  auto& [x, y, z] = shape.directions;
+  if (lines[0]->radius == 0 && lines[1]->radius == 0) {
+    const VekMathVector &a = lines[0]->normal, &b = lines[1]->normal;
+    constexpr double kLeastSine = 0.01;
+    z = a ^ b;
+    if (!isAlike[0] || !isAlike[1] || !(z.Norm() > kLeastSine)) return std::nullopt;
+    return shape;
+  }
+  shape.around = !isAlike[0] || (isAlike[1] && lines[0]->radius == 0) ? 1 : 0;
+  const Circle &parallel = *lines[shape.around], &profile = *lines[1 - shape.around];
+  if (parallel.radius == 0 || (isAlike[0] && isAlike[1] && profile.radius > 0)) return std::nullopt;
+  shape.origin = parallel.centre, shape.radius = parallel.radius;
+  x = eval(kMiddle, kMiddle) - parallel.centre;
+  SetAxis(shape, parallel.normal);
+  if (profile.radius > 0) {
+    const VekMathVector way = profile.centre - parallel.centre;
+    const double height = way * z, away = (way - z * height).Norm();
+    constexpr double kBall = 0.5;  // no ring crosses itself
+    shape.kind = away < kBall * profile.radius ? VekNurbsShape::Ball : VekNurbsShape::Ring;
+    shape.origin += z * height, shape.radius = profile.radius;
+    if (shape.kind == VekNurbsShape::Ring) shape.majorRadius = away;
+  } else if (isAlike[0] && isAlike[1]) {
+    shape.kind = VekNurbsShape::Cylinder;
+  } else {
+    shape.kind = VekNurbsShape::Cone;
+    const double along = profile.normal * z, away = profile.normal * x;
+    if (along * away < 0) SetAxis(shape, -z);
+    shape.sine = std::abs(away), shape.cosine = std::abs(along);
+  }
+  return shape;
+}
+
+// Places on evenly spread lines tell the shape.
+static bool Adjust(const VekNurbsSurface& surface, double resolution, VekNurbsShape& shape) {
+  double low[2], high[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  if (shape.kind == VekNurbsShape::Flat) {
+    const Net net(surface.GetDefinition(), 0);
+    const size_t n = net.GetCount(0), m = net.GetCount(1);
+    VekMathVector a, b, sum;
+    const VekMathPoint corner = net.GetPoint(0, 0);
+    for (size_t i = 0; i < n; ++i) b += net.GetPoint(i, m - 1) - net.GetPoint(i, 0);
+    for (size_t j = 0; j < m; ++j) a += net.GetPoint(n - 1, j) - net.GetPoint(0, j);
+    for (size_t i = 0; i < n; ++i)
+      for (size_t j = 0; j < m; ++j) sum += net.GetPoint(i, j) - corner;
+    shape.origin = corner + sum * (1 / static_cast<double>(n * m));
+    a = a * (1 / a.Norm()), b = b * (1 / b.Norm());
+    auto& [x, y, z] = shape.directions;
+    z = a ^ b, z = z * (1 / z.Norm());
+    x = b ^ z, y = z ^ a;
+    x = x * (1 / (x * a)), y = y * (1 / (y * b));
+    return std::isfinite(x.Norm() + y.Norm());
+  }
+  constexpr size_t kAround = 8, kBeside = 6;
+  const bool isRuled = shape.kind == VekNurbsShape::Cylinder || shape.kind == VekNurbsShape::Cone;
+  const size_t lines[] = {kAround, isRuled ? 2 : kBeside};
+  Grid grid{lines[0] + 1, lines[1] + 1, {}};
+  for (size_t i = 0; i <= lines[0]; ++i)
+    for (size_t j = 0; j <= lines[1]; ++j) {
+      double at[2];
+      at[shape.around] = static_cast<double>(i) / static_cast<double>(lines[0]);
+      at[1 - shape.around] = static_cast<double>(j) / static_cast<double>(lines[1]);
+      grid.places.push_back(
+          surface.EvalPoint(surface.CreateParam(std::lerp(low[0], high[0], at[0]), std::lerp(low[1], high[1], at[1]))));
+    }
+  if (!Fit(grid, resolution, shape)) return false;
+  if (shape.kind == VekNurbsShape::Ring) return shape.majorRadius > shape.radius;
+  if (shape.kind != VekNurbsShape::Cone) return true;
+  if (!(shape.sine > 0)) return false;
+  shape.origin += shape.directions[2] * (-shape.radius * shape.cosine / shape.sine), shape.radius = 0;
   return true;
 }
 
-// Whether a surface keeps to a shape all over, and the same parameters lead to the same angles and lengths.
-static bool KeepsTo(const VekSurface& basic, const std::vector<VekSmoothCell>& cells, double resolution,
-                    const VekNurbsShape& shape) {
-  const VekCutterMap map(basic, &shape);
-  const std::vector<double> others = cells.size() > kMany ? std::vector{0.5, 1.} : std::vector{0.1, 0.5, 0.9};
-  for (const VekSmoothCell& cell : cells)
-    for (const double s : others)
-      for (const double t : others) {
-        constexpr double kMostAside = 0.3;  // in resolutions
-        const double u = std::lerp(cell.low[0], cell.high[0], s), v = std::lerp(cell.low[1], cell.high[1], t);
-        double jet[9];
-        basic.EvalJet(cell.i, cell.j, u, v, 1, jet);
-        const VekMathPoint place(jet);
-        const VekCutterMap::Place found = map.GetParams(place);
-        const double steps[2] = {found[0] - u, found[1] - v};
-        double aside = 0;
-        for (const int k : {0, 1}) {
-          const double period = shape.laws[k].GetPeriod(),
-                       step = period > 0 ? steps[k] - period * std::round(steps[k] / period) : steps[k];
-          aside = std::max(aside, std::abs(step) * VekMathVector(jet + 3 + 3 * k).Norm());
-        }
-        if (!(aside <= kMostAside * resolution) || !(std::abs(shape.GetDistance(place)) <= kMostOff * resolution))
-          return false;
-      }
-  return true;
+// How far any place of the surface may be from the shape.
+static double GetMostOff(const Lines& lines, const VekNurbsShape& shape) {
+  if (shape.kind == VekNurbsShape::Flat) return lines.off;
+  double widest = 0, off = 0;
+  for (size_t i = 0; i < lines.beside.poles.size(); i += 3) {
+    const double weight = lines.beside.poles[i + 2], away = lines.beside.poles[i] / weight,
+                 along = lines.beside.poles[i + 1] / weight;
+    widest = std::max(widest, away);
+    off = std::max(off, std::abs((away - shape.radius) * shape.cosine - along * shape.sine));
+  }
+  if (shape.kind == VekNurbsShape::Ball || shape.kind == VekNurbsShape::Ring)
+    off = GetWayOffCircle(lines.beside, shape.majorRadius, shape.radius);
+  return lines.off + off + widest * GetWayOffCircle(lines.around, 0, 1);
 }
 
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic, double resolution) {
   if (!basic.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
-  constexpr int kMostPatches = 1000;
-  int counts[2];
-  basic.GetNumberOfPatches(counts[0], counts[1]);
-  if (counts[0] * counts[1] > kMostPatches) return nullptr;
-  const std::vector<VekSmoothCell> cells = VekFindSmoothCells(basic, basic.GetMaxLimits());
-  if (cells.empty()) return nullptr;
-  // The first patch tells which shape it may be.
-  const auto findLine = [&](int k, double other) {
-    std::array<VekMathPoint, 5> places;
-    for (size_t i = 0; i < places.size(); ++i) {
-      const double share = 0.25 * static_cast<double>(i);
-      places[i] = Eval(basic, cells[0], k == 0 ? share : other, k == 0 ? other : share);
-    }
-    return FindCircle(places, resolution);
-  };
-  const std::optional<Circle> lines[2] = {findLine(0, 0.5), findLine(1, 0.5)};
-  if (!lines[0] || !lines[1]) return nullptr;
-  VekNurbsShape shape;
-  const bool isFlat = lines[0]->radius == 0 && lines[1]->radius == 0;
-  const bool isRuled = lines[0]->radius == 0 || lines[1]->radius == 0;
-  if (isRuled) {
-    shape.around = lines[0]->radius > 0 ? 0 : 1;
-  } else {  // parallels lie in planes that are parallel, meridians don't
-    constexpr double kParallel = 0.01;
-    const std::optional<Circle> ends[2] = {findLine(0, 0.25), findLine(0, 0.75)};
-    if (!ends[0] || !ends[1]) return nullptr;
-    shape.around = (ends[0]->normal ^ ends[1]->normal).Norm() < kParallel ? 0 : 1;
-  }
-  const Circle &parallel = *lines[shape.around], &profile = *lines[1 - shape.around];
-  std::vector<VekMathPoint> places;
-  const std::vector<double> shares = cells.size() > kMany ? std::vector{0.2, 0.8} : std::vector{0., 1. / 3, 2. / 3, 1.};
-  for (const VekSmoothCell& cell : cells)
-    for (const double u : shares)
-      for (const double v : shares) places.push_back(Eval(basic, cell, u, v));
-  const auto fits = [&](VekNurbsShape& found) {
-    return Fit(places, found) && std::ranges::all_of(places, [&](const VekMathPoint& place) {
-             return std::abs(found.GetDistance(place)) <= kMostOff * resolution;
-           });
-  };
-  if (isFlat) {
-    const VekMathVector &a = lines[0]->normal, &b = lines[1]->normal;
-    auto& [x, y, z] = shape.directions;
-    constexpr double kLeastSine = 0.01;
-    z = a ^ b, x = a, shape.kind = Flat, shape.around = 0, shape.origin = lines[0]->centre;
-    if (!(z.Norm() > kLeastSine)) return nullptr;
-    z = z * (1 / z.Norm());
-    if (!FitPlane(places, shape)) return nullptr;
-    x = b ^ z, y = z ^ a;
-    x = x * (1 / (x * a)), y = y * (1 / (y * b));
-  } else {
-    shape.origin = parallel.centre, shape.radius = parallel.radius;
-    shape.directions[0] = Eval(basic, cells[0], 0.5, 0.5) - parallel.centre;
-    SetAxis(shape, parallel.normal);
-  }
-  VekNurbsShape simple = shape;
-  simple.kind = isRuled ? Cylinder : Ball;
-  if (!isRuled) simple.origin = profile.centre, simple.radius = profile.radius;
-  if (isFlat) {
-    // the places are looked at below
-  } else if (fits(simple)) {
-    shape = simple;
-  } else if (isRuled) {
-    shape.kind = Cone;
-    const double along = profile.normal * shape.directions[2], away = profile.normal * shape.directions[0];
-    if (along * away < 0) SetAxis(shape, -shape.directions[2]);
-    shape.sine = std::abs(away), shape.cosine = std::abs(along);
-    if (!fits(shape) || !(shape.sine > 0)) return nullptr;
-    shape.origin += shape.directions[2] * (-shape.radius * shape.cosine / shape.sine), shape.radius = 0;
-  } else {
-    shape.kind = Ring;
-    const VekMathVector way = profile.centre - parallel.centre;
-    shape.origin = parallel.centre + shape.directions[2] * (way * shape.directions[2]);
-    shape.radius = profile.radius, shape.majorRadius = (way - shape.directions[2] * (way * shape.directions[2])).Norm();
-    if (!fits(shape) || !(shape.majorRadius > shape.radius)) return nullptr;
-  }
-  const bool hasPoles = shape.kind == Ball || shape.kind == Cone;
-  if ((hasPoles && shape.around != 0) || !SetLaws(basic, cells, resolution, shape) ||
-      !KeepsTo(basic, cells, resolution, shape))
+  const auto& surface = static_cast<const VekNurbsSurface&>(basic);
+  if (2 * std::max(surface.GetDegreeU(), surface.GetDegreeV()) > VekBernstein::kMaxDegree) return nullptr;
+  std::optional<VekNurbsShape> shape = Guess(surface, resolution);
+  if (!shape || !Adjust(surface, resolution, *shape)) return nullptr;
+  Lines lines = FindLines(surface.GetDefinition(), *shape);
+  if (!(GetMostOff(lines, *shape) <= kMostOff * resolution)) return nullptr;
+  const bool isFlat = shape->kind == Flat, isRing = shape->kind == Ring;
+  double widest = 0;
+  for (size_t i = 0; i < lines.beside.poles.size(); i += 3)
+    widest = std::max(widest, lines.beside.poles[i] / lines.beside.poles[i + 2]);
+  if (shape->kind == Cylinder || shape->kind == Cone)  // the length along the rulings
+    for (size_t i = 0; i < lines.beside.poles.size(); i += 3)
+      lines.beside.poles[i] = lines.beside.poles[i] * shape->sine + lines.beside.poles[i + 1] * shape->cosine;
+  else if (!isFlat)
+    for (size_t i = 0; i < lines.beside.poles.size(); i += 3)
+      lines.beside.poles[i] -= shape->majorRadius * lines.beside.poles[i + 2];
+  const bool isRound = isRing || shape->kind == Ball;
+  if (!shape->laws[shape->around].Follow(lines.around, isFlat ? VekParameterLaw::Height : VekParameterLaw::Turn,
+                                         isFlat ? 1 : widest, resolution) ||
+      !shape->laws[1 - shape->around].Follow(lines.beside,
+                                             isRing    ? VekParameterLaw::Turn
+                                             : isRound ? VekParameterLaw::Angle
+                                                       : VekParameterLaw::Height,
+                                             isRound ? shape->radius : 1, resolution))
     return nullptr;
-  return std::make_shared<const VekNurbsShape>(shape);
+  return std::make_shared<const VekNurbsShape>(*shape);
 }

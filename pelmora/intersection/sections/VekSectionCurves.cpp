@@ -194,9 +194,9 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
     };
     if (isFar(kept.back()) && isFar(places.back()) && FindPole(places[i], 3 * kNear * pair_->resolution).parameter >= 0)
       return true;
-    const double period = limits_.GetMap().GetPeriod(0);
+    const size_t turn = limits_.GetMap().GetAround();
     return hasPoles && limits_.GetMap().GetWayToPole(points[i]) <= 3 * kNear * pair_->resolution &&
-           std::abs(onCutter[i][0] - onCutter[last][0]) > kFar * period;
+           std::abs(onCutter[i][turn] - onCutter[last][turn]) > kFar * limits_.GetMap().GetPeriod(turn);
   };
   const auto leavesSide = [&](size_t i) {  // between two places on that
     return GetLine({kept.back(), places[i + 1]}, 0) >= 0 && GetLine(places, i) < 0;
@@ -363,10 +363,16 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
     // Elsewhere than in a pole, a line stands still in space, but not in the parameters.
     if (isCorner) length = std::hypot(g[0], g[1]), area = std::sqrt(speed);
     goOn(i, way);
+    const auto turnInPole = [&](const Place& params) {
+      const size_t turn = limits_.GetMap().GetAround();
+      double& angle = x[static_cast<size_t>(onCutter_) + turn];
+      Place near{};
+      near[turn] = angle, angle = limits_.Unroll(params, near)[turn];
+    };
     if (isStill && !isCorner &&
         isInPole) {  // both poles lie in one place: it leaves that along a meridian of the surface
       const VekMathVector out = d[0] * way[onSurface_] + d[1] * way[onSurface_ + 1];
-      x[onCutter_] = limits_.Unroll(limits_.GetMap().DeriveInPole({at, out, {}}, i == 0).at, {x[onCutter_], 0})[0];
+      turnInPole(limits_.GetMap().DeriveInPole({at, out, {}}, i == 0).at);
       goOn(i, way);
     }
     isDoubtful |= isCorner || (isInPole && cutter.GetKind() == VekCuttingSurface::Cone) ||
@@ -401,7 +407,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
         motion.bend = ((normal ^ motion.way) * (bend * own) + (motion.way ^ own) * (radius > 0 ? -1 / radius : 0)) *
                       (1 / ((own ^ normal) * motion.way));
         const VekCutterMap::Jet jet = limits_.GetMap().DeriveInPole(motion, i == 0);
-        x[onCutter_] = limits_.Unroll(jet.at, {x[onCutter_], 0})[0];
+        turnInPole(jet.at);
         std::ranges::copy(jet.way, way + onCutter_);
       } else {
         std::ranges::copy(limits_.GetMap().Derive(motion).way, way + onCutter_);

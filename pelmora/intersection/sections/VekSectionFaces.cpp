@@ -148,8 +148,12 @@ bool VekSectionFaces::AddLimit(const VekGroundInLimits::Way& way, Face& face) co
 bool VekSectionFaces::MakeFace(const VekGroundInLimits::Loop& loop, bool isAlike, Face& face) const {
   face.isLeftInside[static_cast<size_t>(plane_)] = isAlike;
   face.isHole = loop.isHole;
-  for (const auto& way : loop.ways)
+  for (auto way : loop.ways)
     if (way.fixed >= 0) {
+      if (map_.GetAround() == 1) {
+        way.fixed ^= 1;
+        std::swap(way.start[0], way.start[1]), std::swap(way.end[0], way.end[1]);
+      }
       if (!AddLimit(way, face)) return false;
     } else {
       for (const Run& run : loop.isHole ? LeaveSeamOut(way.run) : std::vector{way.run})
@@ -198,23 +202,25 @@ static void AddLine(const Run& run, std::vector<VekSectionBySigns::Line>& lines)
 }
 
 VekGroundInLimits::Ground VekSectionFaces::DescribeGround(const Place& speed, bool isAlike) const {
-  const auto evaluate = [this, speed](const Place& at, const Run& run) {
+  const size_t turn = map_.GetAround();
+  const auto evaluate = [this, speed, turn](const Place& at, const Run& run) {
     const VekMathPoint point = heights_.EvalPoint(at);
     const double wayToPole = map_.GetWayToPole(point);
     VekGroundInLimits::Node node{at, map_.GetParams(point), wayToPole <= pair_->resolution};
     if (node.isInPole) {
       constexpr double kBeside = 1e-5;  // of the run
       const Place beside = VekLerp(at, GetMiddle(run), kBeside);
-      node.on[0] = map_.DeriveInPole({point, heights_.EvalPoint(beside) - point, {}}, true).at[0];
+      node.on[turn] = map_.DeriveInPole({point, heights_.EvalPoint(beside) - point, {}}, true).at[turn];
     } else if (map_.HasPoles()) {
-      node.width = Vek2PI * wayToPole / (map_.GetPeriod(0) * speed[0]);
+      node.width = Vek2PI * wayToPole / (map_.GetPeriod(turn) * speed[turn]);
     }
     for (const size_t k : {0, 1}) node.on[k] *= speed[k];
+    if (turn == 1) std::swap(node.on[0], node.on[1]);
     return node;
   };
-  const auto holds = [this, speed, isAlike](const Place& on) {
+  const auto holds = [this, speed, isAlike, turn](const Place& on) {
     double x[4];
-    for (const size_t k : {0, 1}) x[onPlane_ + static_cast<int>(k)] = on[k] / speed[k];
+    for (const size_t k : {0, 1}) x[onPlane_ + static_cast<int>(k)] = on[k ^ turn] / speed[k];
     if (!FindOnSurface(x)) return false;
     const Place at = heights_.FindPlace({x[onSurface_], x[onSurface_ + 1]});
     return section_.IsOnGround(at) && curves_.IsAlike(at) == isAlike;
@@ -226,18 +232,19 @@ bool VekSectionFaces::Make(std::vector<Face>& faces, std::vector<VekSectionBySig
                            std::vector<Place>& touches) const {
   VekGroundInLimits::Window window;
   Place speed;
+  const size_t turn = map_.GetAround();  // there, an angle is the first parameter
   for (const int d : {0, 1}) {
     const int k = onPlane_ + d;
-    const size_t i = static_cast<size_t>(d);
-    speed[i] = pair_->speed[k], window.periods[i] = map_.GetPeriod(i) * speed[i];
+    const size_t i = static_cast<size_t>(d), role = i ^ turn;
+    speed[i] = pair_->speed[k], window.periods[role] = map_.GetPeriod(i) * speed[i];
     const double limits[] = {pair_->domain.GetMin(k), pair_->domain.GetMax(k)};
     for (const size_t end : {0, 1}) {
-      window.limits[end][i] = limits[end] * speed[i];
-      if (d == 1) window.arePoles[end] = pair_->IsPole(k, limits[end]);
+      window.limits[end][role] = limits[end] * speed[i];
+      if (role == 1) window.arePoles[end] = pair_->IsPole(k, limits[end]);
     }
   }
-  VekGroundInLimits grounds[2] = {{window, pair_->resolution, false, DescribeGround(speed, false)},
-                                  {window, pair_->resolution, true, DescribeGround(speed, true)}};
+  VekGroundInLimits grounds[2] = {{window, pair_->resolution, turn == 1, DescribeGround(speed, false)},
+                                  {window, pair_->resolution, turn == 0, DescribeGround(speed, true)}};
   bool areGiven[2] = {};
   for (const auto& line : section_.GetLines()) {
     if (line.kind != VekSectionBySigns::RegionBorder) continue;

@@ -15,6 +15,8 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
 #include "VekMathTransformation.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -43,23 +45,27 @@ Profile MakeRing(double radius, double r) {
   return ring;
 }
 
-VekSurface* Import(const TestModel& m, const VekMathTransformation& place, const Profile& profile) {
+VekNurbsSurface* Import(const TestModel& m, const VekMathTransformation& place, const Profile& profile,
+                        bool turnsAlongV = false) {
   const auto round = [](double x) { return std::round(1e4 * x) / 1e4; };
   const int n = static_cast<int>(profile.points.size());
-  VekMathGridOfPoints poles(9, n);
-  std::vector<double> weights, knots;
+  VekMathGridOfPoints poles(turnsAlongV ? n : 9, turnsAlongV ? 9 : n);
+  std::vector<double> weights(static_cast<size_t>(9 * n)), knots;
   for (int j = 0; j < n; ++j)
     for (int i = 0; i < 9; ++i) {
       const auto& [radius, height] = profile.points[static_cast<size_t>(j)];
       const VekMathPoint at = place * VekMathPoint(profile.x + radius * kCorner[i][0], radius * kCorner[i][1], height);
-      poles(i, j) = VekMathPoint(round(at.GetX()), round(at.GetY()), round(at.GetZ()));
-      weights.push_back((i % 2 ? kWeight : 1) * (profile.degree == 2 && j % 2 ? kWeight : 1));
+      (turnsAlongV ? poles(j, i) : poles(i, j)) = VekMathPoint(round(at.GetX()), round(at.GetY()), round(at.GetZ()));
+      weights[static_cast<size_t>(turnsAlongV ? i * n + j : j * 9 + i)] =
+          (i % 2 ? kWeight : 1) * (profile.degree == 2 && j % 2 ? kWeight : 1);
     }
   const int arcs = (n - 1) / profile.degree;
   for (int i = 0; i <= arcs; ++i) knots.push_back(i);
   const std::vector<int> inner(static_cast<size_t>(arcs - 1), 2);
-  const VekKnotVector along = profile.degree == 1 ? MakeKnots(1, knots) : MakeKnots(2, knots, inner);
-  return m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), along, 1, poles, weights.data());
+  const VekKnotVector along = profile.degree == 1 ? MakeKnots(1, knots) : MakeKnots(2, knots, inner),
+                      around = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
+  return m.factory->CreateNurbsSurface(turnsAlongV ? along : around, turnsAlongV ? around : along, 1, poles,
+                                       weights.data());
 }
 
 TEST(ImportedShapes, TouchInOneCircle) {
@@ -78,7 +84,7 @@ TEST(ImportedShapes, TouchInOneCircle) {
     for (int turn = 0; turn < 8; ++turn) {
       SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
       const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
-      VekSurface* const surfaces[] = {Import(m, place, first), Import(m, place, second)};
+      VekSurface* const surfaces[] = {Import(m, place, first, turn & 1), Import(m, place, second, turn & 2)};
       const std::unique_ptr<VekIntersectionSurSur> op(
           VekCreateIntersection(m.factory, m.newest, surfaces[turn % 2], surfaces[1 - turn % 2], VekSkillRunNow));
       double length = 0;
@@ -113,6 +119,34 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenly) {
         bend->Run();
         EXPECT_NEAR(bend->GetMaxCurvature() * radius, 1, 0.01);
         EXPECT_LT(edge->GetNumberOfArcs(), 50);
+      }
+    }
+}
+
+// A dent of a thousandth in a single patch is enough, also where it only leads the parameters astray.
+TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
+  const struct {
+    VekNurbsShape::Kind kind;
+    Profile profile;
+  } cases[] = {{VekNurbsShape::Cylinder, MakePipe(50, -80, 90)},
+               {VekNurbsShape::Cone, MakeCone(0, 90, 0, 70)},
+               {VekNurbsShape::Ball, MakeBall(0, 50)},
+               {VekNurbsShape::Ring, MakeRing(40, 10)}};
+  const TestModel m;
+  const VekMathTransformation place(2, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+  for (const auto& [kind, profile] : cases)
+    for (const bool turnsAlongV : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "kind " << kind << ", turned along " << (turnsAlongV ? "v" : "u"));
+      VekNurbsSurface* const surface = Import(m, place, profile, turnsAlongV);
+      const VekNurbsBiparData typed = surface->GetDefinition();
+      const auto shape = VekNurbsShape::Find(*surface, m.factory->GetResolution());
+      ASSERT_TRUE(shape);
+      EXPECT_EQ(shape->kind, kind);
+      for (size_t i = 0; i < typed.points.size(); ++i) {
+        VekNurbsBiparData dented = typed;
+        dented.points[i] += 1e-3;
+        surface->SetDefinition(dented);
+        EXPECT_FALSE(VekNurbsShape::Find(*surface, m.factory->GetResolution())) << "coordinate " << i;
       }
     }
 }

@@ -1,0 +1,118 @@
+#include "VekParameterLaw.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "VekBSpline.h"
+#include "VekMathBernsteinKernel.h"
+#include "VekMathConstants.h"
+#include "VekMathHermite.h"
+#include "VekMathJets.h"
+
+VekParameterLaw::Number VekParameterLaw::GetAngle(const Number& x, const Number& y) {
+  const double square = x.x * x.x + y.x * y.x, first = (x.x * y.first - y.x * x.first) / square;
+  return {std::atan2(y.x, x.x), first,
+          (x.x * y.second - y.x * x.second - 2 * first * (x.x * x.first + y.x * y.first)) / square};
+}
+
+// An arc of the line, over which it has one formula.
+class VekParameterLaw::Arc {
+ public:
+  Arc(const double* rows, int degree, double low, double high, bool isAngle)
+      : degree_(degree), low_(low), width_(high - low), isAngle_(isAngle) {
+    for (size_t c = 0; c < 3; ++c)
+      for (size_t i = 0; i <= static_cast<size_t>(degree); ++i) b_[c][i] = rows[3 * i + c];
+  }
+  double GetParam(double share) const { return low_ + share * width_; }
+  // `near`: an angle less than half a turn away.
+  Node Eval(double param, double near) const {
+    double jets[3][3];  // by the share
+    for (const size_t c : {2, 0, 1}) {
+      VekBernstein::EvalTwoDerivatives(b_[c].data(), degree_, (param - low_) / width_, jets[c]);
+      if (c != 2) VekMathJet::Quotient(jets[c], jets[2], 1 / jets[2][0], 2, jets[c]);
+    }
+    const auto toNumber = [&](const double* jet) {
+      return Number{jet[0], jet[1] / width_, jet[2] / (width_ * width_)};
+    };
+    Number at = toNumber(jets[0]);
+    if (isAngle_) {
+      at = GetAngle(at, toNumber(jets[1]));
+      at.x += Vek2PI * std::round((near - at.x) / Vek2PI);
+    }
+    const double speed = 1 / at.first;
+    return {at.x, {param, speed, -at.second * speed * speed * speed}};
+  }
+
+ private:
+  const int degree_;
+  const double low_, width_;
+  const bool isAngle_;
+  std::array<std::array<double, VekBernstein::kMostCoefficients>, 3> b_;
+};
+
+// Adds the law between two places, halved until it is as exact as wanted. `least`: a length that counts, by the
+// measure.
+bool VekParameterLaw::Add(const Arc& arc, const Node& a, const Node& b, double least, int halvings) {
+  const auto& [first, last] = std::minmax(a, b, [](const Node& x, const Node& y) { return x.at < y.at; });
+  if (!((b.at - a.at) * a.param.first > 0 && (b.at - a.at) * b.param.first > 0)) return false;
+  Span span{first.at, last.at, {}};
+  VekMathHermiteQuintic(first.param.x, first.param.first, first.param.second, last.param.x, last.param.first,
+                        last.param.second, last.at - first.at, span.c);
+  const auto isMet = [&](double share) {
+    const Node place = arc.Eval(std::lerp(a.param.x, b.param.x, share), std::lerp(a.at, b.at, share));
+    return std::abs(VekMathEvalQuintic(span.c, place.at - span.from) - place.param.x) <=
+           least * std::abs(place.param.first);
+  };
+  if (isMet(1. / 3) && isMet(2. / 3)) {
+    spans_.push_back(span);
+    return true;
+  }
+  if (halvings == 0) return false;
+  const Node middle = arc.Eval(0.5 * (a.param.x + b.param.x), 0.5 * (a.at + b.at));
+  return Add(arc, a, middle, least, halvings - 1) && Add(arc, middle, b, least, halvings - 1);
+}
+
+bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double unit, double resolution) {
+  constexpr double kExact = 0.01, kLeap = 1e-3;  // in resolutions; of the speed: there curves on the surface would turn
+  constexpr int kHalvings = 8;
+  std::vector<double> knots = line.knots;
+  knots.erase(std::unique(knots.begin(), knots.end()), knots.end());
+  const std::vector<double> rows = line.GetBezierPoints();
+  const size_t size = 3 * static_cast<size_t>(line.degree + 1);
+  Node first{}, last{};
+  for (size_t i = 0; i + 1 < knots.size(); ++i) {
+    const Arc arc(&rows[i * size], line.degree, knots[i], knots[i + 1], measure != Height);
+    Node from = arc.Eval(knots[i], last.at);
+    if (i == 0)
+      first = from;
+    else if (!(std::abs(from.param.first - last.param.first) <= kLeap * std::abs(last.param.first)))
+      return false;
+    // A formula of this degree cannot sway between so many places.
+    for (int k = 1; k <= line.degree; ++k) {
+      const Node to = arc.Eval(arc.GetParam(static_cast<double>(k) / line.degree), from.at);
+      if (!Add(arc, from, to, kExact * resolution / unit, kHalvings)) return false;
+      from = to;
+    }
+    last = from;
+  }
+  if (first.at > last.at) std::ranges::reverse(spans_);
+  if (measure != Turn) return true;
+  turn_ = Vek2PI;
+  const double gap = turn_ - std::abs(last.at - first.at), closed = resolution / unit;
+  period_ = last.param.x - first.param.x;
+  if (std::abs(gap) > closed) period_ += 0.5 * gap * (std::abs(first.param.first) + std::abs(last.param.first));
+  return gap >= -closed;
+}
+
+VekParameterLaw::Number VekParameterLaw::Eval(double at) const {
+  const double low = spans_.front().from, high = spans_.back().to;
+  if (turn_ > 0) at += turn_ * std::round((0.5 * (low + high) - at) / turn_);
+  const auto next =
+      std::upper_bound(spans_.begin() + 1, spans_.end(), at, [](double x, const Span& span) { return x < span.from; });
+  const auto& [from, to, c] = *(next - 1);
+  const double s = std::clamp(at, low, high) - from, beyond = at - from - s,
+               first = c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));
+  return {VekMathEvalQuintic(c, s) + beyond * first, first,
+          beyond == 0 ? 2 * c[2] + s * (6 * c[3] + s * (12 * c[4] + s * 20 * c[5])) : 0};
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <vector>
+
+struct VekBSpline;
+
+// How a parameter runs along an angle or a length: quintics between places, and straight on beyond its ends. An angle
+// begins again after a turn.
+class VekParameterLaw {
+ public:
+  struct Number {  // with its derivatives
+    double x = 0, first = 0, second = 0;
+  };
+  static Number GetAngle(const Number& x, const Number& y);  // at which a place is seen from the origin
+
+  enum Measure {
+    Height,  // the first coordinate
+    Angle,   // at which the line is seen from the origin, less than a turn
+    Turn,    // the same, which may begin again
+  };
+  // The parameter of a rational line: a spline of two coordinates, times the weight, and of that. `unit`: the length of
+  // a unit of the measure; the law is exact to 1/100 of the resolution. False where the line turns back, where its
+  // speed leaps, and beyond a turn.
+  bool Follow(const VekBSpline& line, Measure measure, double unit, double resolution);
+  Number Eval(double at) const;                 // the parameter, with its derivatives by the angle or length
+  double GetPeriod() const { return period_; }  // of the parameter; 0: none
+
+ private:
+  struct Node {
+    double at;
+    Number param;
+  };
+  struct Span {
+    double from, to, c[6];
+  };
+  class Arc;
+  bool Add(const Arc& arc, const Node& a, const Node& b, double least, int halvings);
+
+  std::vector<Span> spans_;
+  double turn_ = 0, period_ = 0;
+};
