@@ -1,0 +1,155 @@
+#include "pelmora/intersection/VekShapeTwin.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekCone.h"
+#include "VekCutterMap.h"
+#include "VekCylinder.h"
+#include "VekGeoFactory.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekNurbsShape.h"
+#include "VekNurbsSurface.h"
+#include "VekSphere.h"
+#include "VekTolerance.h"
+#include "VekTorus.h"
+
+VekShapeTwin::VekShapeTwin() = default;
+VekShapeTwin::~VekShapeTwin() = default;
+
+namespace {
+
+// From where a parameter begins to where it ends.
+struct Range {
+  double from, to;
+  double GetLow() const { return std::min(from, to); }
+  double GetHigh() const { return std::max(from, to); }
+};
+
+// How an angle runs along a parameter; a whole turn has exactly the length of one.
+template <class Eval>
+Range FollowAngle(const Eval& eval, double slack) {
+  constexpr int kSteps = 16;
+  Range range{eval(0), eval(0)};
+  for (int i = 1; i <= kSteps; ++i) {
+    const double next = eval(static_cast<double>(i) / kSteps);
+    range.to = next + Vek2PI * std::round((range.to - next) / Vek2PI);
+  }
+  const double turn = range.to - range.from;
+  if (std::abs(std::abs(turn) - Vek2PI) <= slack) range.to = range.from + std::copysign(Vek2PI, turn);
+  return range;
+}
+
+}  // namespace
+
+std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const VekSurface& surface,
+                                                 const VekSurLimits& limits) {
+  if (!surface.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
+  const double resolution = factory->GetToleranceObject().Resolution();
+  constexpr double kOff = 10;  // a surface then keeps within a resolution of its shape, as three decimals do
+  const std::shared_ptr<const VekNurbsShape> shape = VekNurbsShape::Find(surface, kOff * resolution);
+  if (!shape || shape->kind == VekNurbsShape::Flat) return nullptr;
+  std::unique_ptr<VekShapeTwin> found(new VekShapeTwin);
+  found->shape_ = shape, found->map_ = std::make_unique<VekCutterMap>(surface, shape.get());
+  auto& own = found->own_;
+  limits.GetExtremities(own[0][0], own[1][0], own[0][1], own[1][1]);
+  const int around = shape->around, along = 1 - around;
+  const auto eval = [&](int k, double share) {  // along the middle of the surface
+    double at[2] = {std::midpoint(own[0][0], own[0][1]), std::midpoint(own[1][0], own[1][1])};
+    at[k] = std::lerp(own[k][0], own[k][1], share);
+    return surface.EvalPoint(surface.CreateParam(at[0], at[1])) - shape->origin;
+  };
+  const auto& [x, y, z] = shape->directions;
+  const double radius = shape->radius, major = shape->majorRadius;
+  const VekMathVector middle = eval(along, 0.5);
+  const double away = std::hypot(middle * x, middle * y);
+  if (!(away > resolution)) return nullptr;
+  const auto getAway = [&](const VekMathVector& way) {  // to the side of the middle
+    return ((way * x) * (middle * x) + (way * y) * (middle * y)) / away;
+  };
+  const Range turn = FollowAngle(
+      [&](double share) {
+        const VekMathVector way = eval(around, share);
+        return std::atan2(way * y, way * x);
+      },
+      resolution / away);
+  const double start = turn.GetLow(), end = turn.GetHigh() - start;
+  const VekMathVector first = x * std::cos(start) + y * std::sin(start);
+  const VekMathAxis axis(shape->origin, first, z ^ first, z);
+  if (!(end <= Vek2PI)) return nullptr;
+  Range profile{};
+  const auto follow = [&] {
+    return FollowAngle(
+        [&](double share) {
+          const VekMathVector way = eval(along, share);
+          return std::atan2(way * z, getAway(way) - major);
+        },
+        resolution / radius);
+  };
+  const auto snap = [&](double value, double to, double slack) { return std::abs(value - to) <= slack ? to : value; };
+  switch (shape->kind) {
+    case VekNurbsShape::Cylinder:
+      profile = {eval(along, 0) * z, eval(along, 1) * z};
+      found->twin_.reset(factory->CreateCylinder(axis, radius, profile.GetLow(), profile.GetHigh(), 0, end));
+      break;
+    case VekNurbsShape::Cone: {
+      const auto measure = [&](double share) {
+        const VekMathVector way = eval(along, share);
+        return snap(getAway(way) * shape->sine + way * z * shape->cosine, 0, resolution);
+      };
+      profile = {measure(0), measure(1)};
+      if (profile.GetLow() < 0) return nullptr;
+      found->twin_.reset(factory->CreateCone(axis, 0, std::atan2(shape->cosine, shape->sine), 0, end, profile.GetLow(),
+                                             profile.GetHigh()));
+      break;
+    }
+    case VekNurbsShape::Ball: {
+      profile = follow();
+      for (double* const pole : {&profile.from, &profile.to})
+        for (const double to : {-VekPIBY2, VekPIBY2}) *pole = snap(*pole, to, resolution / radius);
+      if (profile.GetLow() < -VekPIBY2 || profile.GetHigh() > VekPIBY2) return nullptr;
+      found->twin_.reset(factory->CreateSphere(axis, radius, 0, end, profile.GetLow(), profile.GetHigh()));
+      break;
+    }
+    case VekNurbsShape::Ring:
+      profile = follow();
+      found->twin_.reset(factory->CreateTorus(axis, major, 0, end, radius, profile.GetLow(), profile.GetHigh()));
+      break;
+    case VekNurbsShape::Flat:
+      break;
+  }
+  if (!found->twin_) return nullptr;
+  double low[2], high[2];
+  found->twin_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  found->parameter_[around] = 0, found->parameter_[along] = 1;
+  for (const int k : {0, 1}) {
+    const int other = found->parameter_[k];
+    const Range& range = k == around ? turn : profile;
+    found->exact_[k][0] = range.from < range.to ? low[other] : high[other];
+    found->exact_[k][1] = range.from < range.to ? high[other] : low[other];
+  }
+  return found;
+}
+
+// Each parameter depends on one of the twin only. In a pole the other one would be lost.
+void VekShapeTwin::Translate(const double* onTwin, double* own) const {
+  double middle[2], at[2];
+  for (const int k : {0, 1}) middle[parameter_[k]] = std::midpoint(exact_[k][0], exact_[k][1]);
+  for (const int k : {0, 1}) {
+    const int other = parameter_[k];
+    const double share = (onTwin[other] - exact_[k][0]) / (exact_[k][1] - exact_[k][0]);
+    constexpr double kOnBorder = 1e-12;
+    if (share <= kOnBorder || share >= 1 - kOnBorder) {
+      own[k] = own_[k][share < 0.5 ? 0 : 1];
+      continue;
+    }
+    std::copy_n(middle, 2, at);
+    at[other] = onTwin[other];
+    own[k] = map_->GetParams(twin_->EvalPoint(twin_->CreateParam(at[0], at[1])))[static_cast<size_t>(k)];
+    if (const double period = map_->GetPeriod(static_cast<size_t>(k)); period > 0)
+      own[k] += period * std::round((std::lerp(own_[k][0], own_[k][1], share) - own[k]) / period);
+    own[k] = std::clamp(own[k], std::min(own_[k][0], own_[k][1]), std::max(own_[k][0], own_[k][1]));
+  }
+}
