@@ -8,6 +8,7 @@
 #include "VekFindTips.h"
 #include "VekHoldsBetween.h"
 #include "VekIsClosed.h"
+#include "VekKnotVector.h"
 #include "VekMathVector.h"
 #include "VekMeasureWay.h"
 #include "VekPlane.h"
@@ -134,11 +135,13 @@ struct VekSurfaceFeatures::Sides {
   VekMathVector slope[2], bend[2];  // along k
   VekMathVector normal[2];          // not of unit length
 
+  double rounding = 0;  // the jump of a slope that a control point has left which was moved by the resolution
+
   // Of a derivative: what is lost in the arcs of a curve that crosses.
   static constexpr double kLeastJump = 1e-3;
   double GetSpeed() const { return std::max(slope[0].Norm(), slope[1].Norm()); }
   bool HasGap(double resolution) const { return point[0].DistanceTo(point[1]) > resolution; }
-  bool HasCorner() const { return (slope[1] - slope[0]).Norm() > kLeastJump * GetSpeed(); }
+  bool HasCorner() const { return (slope[1] - slope[0]).Norm() > std::max(kLeastJump * GetSpeed(), rounding); }
 };
 
 template <class Jumps>
@@ -147,14 +150,24 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
   const VekSurParamReference& reference = *surface_.GetParamReference();
   for (int k = 0; k < 2; ++k) {
     const double width = high_[k] - low_[k];
+    const VekKnotVector* const knots = k == 0 ? surface_.GetKnotVectorU() : surface_.GetKnotVectorV();
     constexpr double kAtBorder = 1e-7, kBeside = 1e-9;  // of the width
     const auto look = [&](double value, int patchBefore, int patchAfter) {
       if (!(value > low_[k] + kAtBorder * width && value < high_[k] - kAtBorder * width)) return;
       // Both patches can be evaluated on the border between them. Inside a patch, the sides of a line are evaluated
       // beside it.
       const double beside = patchBefore == patchAfter ? kBeside * width : 0;
+      const auto getWidth = [&](int patch) {
+        double low, high;
+        knots->GetInternalExtremities(patch, low, high);
+        return high - low;
+      };
+      const double rounding = !knots || beside > 0 ? 0
+                                                   : resolution_ * knots->GetDegree() *
+                                                         (1 / getWidth(patchBefore) + 1 / getWidth(patchAfter));
       const auto jumpsAt = [&](double other) {
         Sides sides;
+        sides.rounding = rounding;
         for (const int side : {0, 1}) {
           double x[2], jet[3 * VekJetSize(2)];
           int patch[2];

@@ -18,6 +18,7 @@
 #include "VekNurbsBiparData.h"
 #include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
+#include "VekPlane.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -46,8 +47,8 @@ Profile MakeRing(double radius, double r) {
 }
 
 VekNurbsSurface* Import(const TestModel& m, const VekMathTransformation& place, const Profile& profile,
-                        bool turnsAlongV = false) {
-  const auto round = [](double x) { return std::round(1e4 * x) / 1e4; };
+                        double unit = 1e-4, bool turnsAlongV = false) {
+  const auto round = [unit](double x) { return std::round(x / unit) * unit; };
   const int n = static_cast<int>(profile.points.size());
   VekMathGridOfPoints poles(turnsAlongV ? n : 9, turnsAlongV ? 9 : n);
   std::vector<double> weights(static_cast<size_t>(9 * n)), knots;
@@ -137,7 +138,7 @@ TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
   for (const auto& [kind, profile] : cases)
     for (const bool turnsAlongV : {false, true}) {
       SCOPED_TRACE(testing::Message() << "kind " << kind << ", turned along " << (turnsAlongV ? "v" : "u"));
-      VekNurbsSurface* const surface = Import(m, place, profile, turnsAlongV);
+      VekNurbsSurface* const surface = Import(m, place, profile, 1e-4, turnsAlongV);
       const VekNurbsBiparData typed = surface->GetDefinition();
       const auto shape = VekNurbsShape::Find(*surface, m.factory->GetResolution());
       ASSERT_TRUE(shape);
@@ -149,6 +150,20 @@ TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
         EXPECT_FALSE(VekNurbsShape::Find(*surface, m.factory->GetResolution())) << "coordinate " << i;
       }
     }
+}
+
+// Three decimals leave kinks between the arcs of a small pin. They are no creases, at which edges end.
+TEST(ImportedShapes, KinksOfRoundingCutNoEdge) {
+  const TestModel m;
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekSurface* const pin = Import(m, place, MakePipe(1.5, -5, 5), 1e-3);
+    VekSurface* const face = m.factory->CreatePlane(place * VekMathPoint(0, 0, 1), place * VekMathPoint(1, 0, 1.2),
+                                                    place * VekMathPoint(0, 1, 1));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, face, pin, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 1) << turn;
+  }
 }
 
 }  // namespace
