@@ -222,9 +222,10 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
       }
       if (across || !isFormer || sense * (from - reached) > 0) break;
       const double to = next->to + turns;
-      // What was parted may still touch where it began.
+      // What was parted may still touch where it began. Farther on, it borders on the overlap also where the outlines
+      // have come to run together.
       for (const double end : {reached, std::midpoint(reached, to)})
-        if (Follow(side, reached, end, move) == end && IsInside(side, end, move)) {
+        if (Follow(side, reached, end, move) == end && (end != reached || IsInside(side, end, move))) {
           reached = end;
           return keep();
         }

@@ -787,6 +787,25 @@ TEST(ClashDepth, LeadsOutAboveAnOverlapThatGrows) {
   EXPECT_NEAR(depths[1], std::hypot(1, 1), 1e-6);
 }
 
+// A hook reaches through one side of a trough and lies in its floor. It leaves that side by sliding along the floor
+// into the other one: what both have in common there was in both before, though its border has come to lie on the
+// hook's.
+TEST(ClashDepth, LeadsOutAlongAnOverlapThatGrows) {
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody({{1, 0}, {6, 0}, {6, 1}, {3, 1}, {3, 2}, {6, 2}, {6, 6}, {1, 6}}), 0, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({{0, 0}, {5, 0}, {5, 7}, {4, 7}, {4, 1}, {1, 1}, {1, 7}, {0, 7}}), 1, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();)
+    if (const std::vector<Way> ways = TellWays(*clash); !ways.empty())  // none where outlines only run together
+      depths.push_back(ways[0].depth);
+  std::ranges::sort(depths);
+  ASSERT_EQ(depths.size(), 2);
+  EXPECT_NEAR(depths[0], 2, 1e-6);
+  EXPECT_NEAR(depths[1], 4, 1e-6);
+}
+
 // Two forks lie across each other. A move past the corner of a crossing would only let the same prongs cross beside it.
 TEST(ClashDepth, PartsForksAtEachCrossing) {
   const Polygon forks[2] = {{{0, -5}, {8, -5}, {8, 17}, {6, 17}, {6, 0}, {2, 0}, {2, 17}, {0, 17}},
