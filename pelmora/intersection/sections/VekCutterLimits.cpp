@@ -15,6 +15,8 @@ VekCutterLimits::VekCutterLimits(const VekSurSurPair& pair, int cutter, const Ve
     speed_[k] = pair.speed[2 * cutter + d];
     isSeam_[k] = std::abs(map_.GetPeriod(k) - (window_.high[k] - window_.low[k])) * speed_[k] <= pair.resolution;
   }
+  for (const VekCrease& crease : pair.creases)
+    if (crease.k / 2 == cutter) leaps_.push_back({crease.k % 2, crease.value});
 }
 
 // --- On the cutter
@@ -61,9 +63,56 @@ std::vector<VekCutterLimits::Place> VekCutterLimits::GetParams(const std::vector
 bool VekCutterLimits::GoesOn(const std::vector<Place>& part, const std::vector<Place>& next) const {
   constexpr double kLeap = 0.25;  // of a turn
   const Place end = GetParams(part).back(), start = GetParams(next).front();
+  if (std::ranges::any_of(leaps_, [&](const VekCrease& leap) { return GetSide(leap, start) == 0; })) return false;
   return std::ranges::none_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
     return map_.GetPeriod(k) > 0 && std::abs(end[k] - start[k]) > kLeap * map_.GetPeriod(k);
   });
+}
+
+// On which side of a line a place lies; 0: on it.
+int VekCutterLimits::GetSide(const VekCrease& leap, const Place& on) const {
+  const size_t k = static_cast<size_t>(leap.k);
+  const double way = (on[k] - leap.value) * speed_[k];
+  return std::abs(way) <= heights_.GetHair() ? 0 : way < 0 ? -1 : 1;
+}
+
+VekCutterLimits::Parts VekCutterLimits::CutAtLeaps(const std::vector<Place>& part, Course course) const {
+  if (leaps_.empty() || part.size() < 2) return {part};
+  const std::vector<Place> on = GetParams(part);
+  std::vector<std::pair<double, Place>> cuts;  // behind so many places
+  for (const VekCrease& leap : leaps_) {
+    const size_t k = static_cast<size_t>(leap.k);
+    size_t last = part.size();  // not on the line
+    for (size_t i = 0; i < part.size(); ++i) {
+      if (GetSide(leap, on[i]) == 0) continue;
+      if (last < i && GetSide(leap, on[i]) != GetSide(leap, on[last])) {
+        if (last + 1 < i) {
+          cuts.emplace_back(last + 1, part[last + 1]);
+        } else {
+          const Stop a = MakeStop(part[last], on[last]), b = MakeStop(part[i], on[last]);
+          const auto find = [&](double share) { return FindOnLine(a, b, share, course); };
+          const double share = VekFindSignChange({0, on[last][k] - leap.value}, {1, on[i][k] - leap.value},
+                                                 [&](double at, double& beyond) {
+                                                   beyond = MakeStop(find(at), on[last]).on[k] - leap.value;
+                                                   return true;
+                                                 });
+          cuts.emplace_back(static_cast<double>(last) + share, find(share));
+        }
+      }
+      last = i;
+    }
+  }
+  std::ranges::sort(cuts, {}, [](const auto& cut) { return cut.first; });
+  Parts parts = {{part[0]}};
+  size_t next = 1;
+  for (const auto& [at, place] : cuts) {
+    for (; static_cast<double>(next) < at; ++next) parts.back().push_back(part[next]);
+    if (parts.back().back() == place) continue;
+    parts.back().push_back(place), parts.push_back({place});
+    if (static_cast<double>(next) == at) ++next;
+  }
+  parts.back().insert(parts.back().end(), part.begin() + static_cast<long>(next), part.end());
+  return parts;
 }
 
 VekCutterLimits::Stop VekCutterLimits::MakeStop(const Place& at, const Place& near) const {

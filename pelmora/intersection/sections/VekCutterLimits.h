@@ -6,6 +6,7 @@
 
 #include "VekCutterMap.h"
 #include "VekHeightPatches.h"
+#include "VekSurfaceFeatures.h"
 
 class VekSurSurPair;
 
@@ -27,10 +28,13 @@ class VekCutterLimits {
   bool AreFarInside(const std::vector<Place>& places) const;
   // The parts of a line inside.
   Parts Clip(const std::vector<Place>& places, Course course) const;
+  // Those of such a part, between lines at which the speed of the parameters leaps.
+  Parts CutAtLeaps(const std::vector<Place>& part, Course course) const;
   // The parameters on the cutter along such a part, without leaps. In a pole, the angle is that of the next place.
   std::vector<Place> GetParams(const std::vector<Place>& part) const;
   std::vector<Place> GetParams(const std::vector<Place>& part, const Place& near) const;  // from there on
-  // Whether a part continues another one that ends in its first place: neither a seam nor a pole lies there.
+  // Whether a part continues another one that ends in its first place: neither a seam nor a pole lies there, nor a line
+  // at which the speed of the parameters leaps.
   bool GoesOn(const std::vector<Place>& part, const std::vector<Place>& next) const;
   // Those of the nearest place on the cutter, with an angle near another one.
   Place GetParams(const VekMathPoint& at, const Place& near) const { return Unroll(map_.GetParams(at), near); }
@@ -52,6 +56,7 @@ class VekCutterLimits {
   };
   using Stops = std::vector<Stop>;
 
+  int GetSide(const VekCrease& leap, const Place& on) const;
   Stop MakeStop(const Place& at, const Place& near) const;
   Window GetWindow(const Place& on) const;                                   // the nearest one
   double GetExcess(const Window& window, const Stop& stop, size_t k) const;  // a length
@@ -78,5 +83,6 @@ class VekCutterLimits {
   const VekCutterMap map_;
   Window window_;
   Place speed_;
-  bool isSeam_[2];  // where the limits end and begin again
+  bool isSeam_[2];                // where the limits end and begin again
+  std::vector<VekCrease> leaps_;  // lines at which the speed of a parameter does so
 };

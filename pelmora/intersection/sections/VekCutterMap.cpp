@@ -73,12 +73,12 @@ std::array<VekCutterMap::Number, 3> VekCutterMap::GetHeights(const Motion& motio
   return heights;
 }
 
-VekCutterMap::Jet VekCutterMap::Scale(const Number& first, const Number& second) const {
+VekCutterMap::Jet VekCutterMap::Scale(const Number& first, const Number& second, bool isEnd) const {
   Jet jet;
   for (const size_t k : {0, 1}) {
     const Number& x = k == around_ ? first : second;
     if (laws_) {
-      const Number law = laws_[k].Eval(x.x);
+      const Number law = laws_[k].Eval(x.x, isEnd ? -x.first : x.first);
       jet.at[k] = law.x, jet.way[k] = law.first * x.first;
       jet.bend[k] = law.first * x.second + law.second * x.first * x.first;
       continue;
@@ -88,18 +88,21 @@ VekCutterMap::Jet VekCutterMap::Scale(const Number& first, const Number& second)
   return jet;
 }
 
-VekCutterMap::Jet VekCutterMap::Finish(const Number& angle, const Number& radius, const Number& height) const {
+VekCutterMap::Jet VekCutterMap::Finish(const Number& angle, const Number& radius, const Number& height,
+                                       bool isEnd) const {
   const Number away{radius.x - radius_, radius.first, radius.second};
-  if (profile_ == Round) return Scale(angle, VekParameterLaw::GetAngle(away, height));
-  return Scale(angle, {slope_[0] * away.x + slope_[1] * height.x, slope_[0] * away.first + slope_[1] * height.first,
-                       slope_[0] * away.second + slope_[1] * height.second});
+  if (profile_ == Round) return Scale(angle, VekParameterLaw::GetAngle(away, height), isEnd);
+  return Scale(angle,
+               {slope_[0] * away.x + slope_[1] * height.x, slope_[0] * away.first + slope_[1] * height.first,
+                slope_[0] * away.second + slope_[1] * height.second},
+               isEnd);
 }
 
-VekCutterMap::Jet VekCutterMap::Derive(const Motion& motion) const {
+VekCutterMap::Jet VekCutterMap::Derive(const Motion& motion, bool isEnd) const {
   const auto [x, y, z] = GetHeights(motion);
-  if (profile_ == Flat) return Scale(x, y);
-  return z.x < tip_ ? Finish(VekParameterLaw::GetAngle(Turn(x), Turn(y)), Turn(GetLength(x, y)), z)
-                    : Finish(VekParameterLaw::GetAngle(x, y), GetLength(x, y), z);
+  if (profile_ == Flat) return Scale(x, y, isEnd);
+  return z.x < tip_ ? Finish(VekParameterLaw::GetAngle(Turn(x), Turn(y)), Turn(GetLength(x, y)), z, isEnd)
+                    : Finish(VekParameterLaw::GetAngle(x, y), GetLength(x, y), z, isEnd);
 }
 
 VekCutterMap::Jet VekCutterMap::DeriveInPole(const Motion& motion, bool isStart) const {
@@ -110,7 +113,7 @@ VekCutterMap::Jet VekCutterMap::DeriveInPole(const Motion& motion, bool isStart)
   const Number angle{std::atan2(sense * y.first, sense * x.first),
                      (x.first * y.second - y.first * x.second) / (2 * speed * speed), 0},
       radius{0, sense * speed, sense * (x.first * x.second + y.first * y.second) / speed};
-  return Finish(angle, radius, z);
+  return Finish(angle, radius, z, !isStart);
 }
 
 double VekCutterMap::GetWayToPole(const VekMathPoint& at) const {

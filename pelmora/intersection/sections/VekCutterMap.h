@@ -25,7 +25,8 @@ class VekCutterMap {
   // `shape`: that of a NURBS surface which is one of these but for rounding; it must outlive the map.
   explicit VekCutterMap(const VekSurface& surface, const VekNurbsShape* shape = nullptr);
   Place GetParams(const VekMathPoint& at) const { return Derive({at, {}, {}}).at; }  // of the nearest place
-  Jet Derive(const Motion& motion) const;
+  // `isEnd`: where the speed of the parameters leaps, the motion ends there, and doesn't begin.
+  Jet Derive(const Motion& motion, bool isEnd = false) const;
   // In a pole, where a curve begins or ends: with the angle at which it leaves or arrives.
   Jet DeriveInPole(const Motion& motion, bool isStart) const;
   bool HasPoles() const { return hasPoles_; }
@@ -40,9 +41,9 @@ class VekCutterMap {
   using Number = VekParameterLaw::Number;
   static Number GetLength(const Number& a, const Number& b);
   std::array<Number, 3> GetHeights(const Motion& motion) const;  // along the directions of the frame
-  Jet Finish(const Number& angle, const Number& radius, const Number& height) const;
+  Jet Finish(const Number& angle, const Number& radius, const Number& height, bool isEnd) const;
   static Number Turn(const Number& x) { return {-x.x, -x.first, -x.second}; }
-  Jet Scale(const Number& first, const Number& second) const;
+  Jet Scale(const Number& first, const Number& second, bool isEnd) const;
 
   enum { Flat, Straight, Round } profile_ = Flat;
   VekMathPoint origin_;

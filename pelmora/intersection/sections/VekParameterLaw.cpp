@@ -74,7 +74,7 @@ bool VekParameterLaw::Add(const Arc& arc, const Node& a, const Node& b, double l
 }
 
 bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double unit, double resolution) {
-  constexpr double kExact = 0.01, kLeap = 1e-3;  // in resolutions; of the speed: there curves on the surface would turn
+  constexpr double kExact = 0.01;  // in resolutions
   constexpr int kHalvings = 8;
   std::vector<double> knots = line.knots;
   knots.erase(std::unique(knots.begin(), knots.end()), knots.end());
@@ -84,10 +84,7 @@ bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double uni
   for (size_t i = 0; i + 1 < knots.size(); ++i) {
     const Arc arc(&rows[i * size], line.degree, knots[i], knots[i + 1], measure != Height);
     Node from = arc.Eval(knots[i], last.at);
-    if (i == 0)
-      first = from;
-    else if (!(std::abs(from.param.first - last.param.first) <= kLeap * std::abs(last.param.first)))
-      return false;
+    if (i == 0) first = from;
     // A formula of this degree cannot sway between so many places.
     for (int k = 1; k <= line.degree; ++k) {
       const Node to = arc.Eval(arc.GetParam(static_cast<double>(k) / line.degree), from.at);
@@ -105,11 +102,13 @@ bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double uni
   return gap >= -closed;
 }
 
-VekParameterLaw::Number VekParameterLaw::Eval(double at) const {
+VekParameterLaw::Number VekParameterLaw::Eval(double at, double side) const {
   const double low = spans_.front().from, high = spans_.back().to;
   if (turn_ > 0) at += turn_ * std::round((0.5 * (low + high) - at) / turn_);
-  const auto next =
-      std::upper_bound(spans_.begin() + 1, spans_.end(), at, [](double x, const Span& span) { return x < span.from; });
+  constexpr double kBeside = 1e-9;  // of the whole: so exactly a place is known to lie on a border
+  const double near = at + (side == 0 ? 0 : std::copysign(kBeside * (high - low), side));
+  const auto next = std::upper_bound(spans_.begin() + 1, spans_.end(), near,
+                                     [](double x, const Span& span) { return x < span.from; });
   const auto& [from, to, c] = *(next - 1);
   const double s = std::clamp(at, low, high) - from, beyond = at - from - s,
                first = c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));

@@ -19,10 +19,12 @@ class VekParameterLaw {
     Turn,    // the same, which may begin again
   };
   // The parameter of a rational line: a spline of two coordinates, times the weight, and of that. `unit`: the length of
-  // a unit of the measure; the law is exact to 1/100 of the resolution. False where the line turns back, where its
-  // speed leaps, and beyond a turn.
+  // a unit of the measure; the law is exact to 1/100 of the resolution. False where the line turns back, and beyond a
+  // turn.
   bool Follow(const VekBSpline& line, Measure measure, double unit, double resolution);
-  Number Eval(double at) const;                 // the parameter, with its derivatives by the angle or length
+  // The parameter, with its derivatives by the angle or length. Where these leap, those above the place count, or with
+  // `side` below 0 those below it.
+  Number Eval(double at, double side = 0) const;
   double GetPeriod() const { return period_; }  // of the parameter; 0: none
 
  private:

@@ -49,6 +49,9 @@ Place VekSectionCurves::KeepOnCutter(Place params) const {
                    near = 3 * pair_->resolution / pair_->speed[onCutter_ + d];
       double& x = params[static_cast<size_t>(d)];
       if (x > low - near && x < high + near) x = std::clamp(x, low, high);
+      for (const VekCrease& crease : pair_->creases)  // where a curve ends
+        if (crease.k == onCutter_ + d && std::abs(x - crease.value) * pair_->speed[crease.k] <= pair_->exact)
+          x = crease.value;
     }
   return params;
 }
@@ -410,7 +413,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
         turnInPole(jet.at);
         std::ranges::copy(jet.way, way + onCutter_);
       } else {
-        std::ranges::copy(limits_.GetMap().Derive(motion).way, way + onCutter_);
+        std::ranges::copy(limits_.GetMap().Derive(motion, i > 0 && i + 1 == places.size()).way, way + onCutter_);
       }
     }
     for (const double c : way) square += c * c;
@@ -624,11 +627,14 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   };
   const bool isContact = line.kind == VekSectionBySigns::Contact && !runsAlongSide(places),
              isBorder = line.kind != VekSectionBySigns::Crossing && !isContact;
+  const auto course = isContact  ? VekCutterLimits::Contact
+                      : isBorder ? VekCutterLimits::Straight
+                                 : VekCutterLimits::Crossing;
   const auto clip = [&](const std::vector<Place>& whole) {
     constexpr int kFew = 4, kEnough = 16;
     const std::vector<Place> divided = DivideSides(whole, kEnough);
     if (limits_.AreFarInside(DivideSides(whole, kFew))) return Parts{divided};
-    if (!isContact) return limits_.Clip(divided, isBorder ? VekCutterLimits::Straight : VekCutterLimits::Crossing);
+    if (!isContact) return limits_.Clip(divided, course);
     // No side tells where a contact passes between its places, but it is smooth.
     Parts clipped = limits_.Clip(divided, VekCutterLimits::Contact);
     return clipped == Parts{divided} ? clipped : limits_.Clip(Refine(divided), VekCutterLimits::Contact);
@@ -636,11 +642,12 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   Parts parts;
   for (const std::vector<Place>& whole : isBorder ? Parts{places} : CutAtPoles(places, isContact))
     for (const std::vector<Place>& clipped : clip(whole))
-      for (std::vector<Place>& part : isBorder ? Parts{clipped} : CutAtCreases(clipped))
-        if (part.size() > 1)
-          parts.push_back(std::move(part));
-        else
-          touches.push_back(part[0]);
+      for (const std::vector<Place>& even : limits_.CutAtLeaps(clipped, course))
+        for (std::vector<Place>& part : isBorder ? Parts{even} : CutAtCreases(even))
+          if (part.size() > 1)
+            parts.push_back(std::move(part));
+          else
+            touches.push_back(part[0]);
   // A closed line begins anywhere, and what is left of it only where it was cut.
   if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back() &&
       limits_.GoesOn(parts.back(), parts.front())) {

@@ -62,7 +62,7 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   const size_t next = static_cast<size_t>(std::ranges::lower_bound(spline.t, s) - spline.t.begin());
   const VekCutterMap::Jet on = limits_.IsInPole(motion.at)
                                    ? limits_.GetMap().DeriveInPole(motion, 2 * s < spline.t.back())
-                                   : limits_.GetMap().Derive(motion);
+                                   : limits_.GetMap().Derive(motion, 2 * s > spline.t.back());
   const Place unbound = limits_.Unroll(on.at, spline.onCutter[std::min(next, spline.onCutter.size() - 1)]),
               onCutter = KeepOnCutter(unbound);
   for (const int d : {0, 1}) {
