@@ -85,7 +85,8 @@ TEST(ImportedShapes, TouchInOneCircle) {
     for (int turn = 0; turn < 8; ++turn) {
       SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
       const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
-      VekSurface* const surfaces[] = {Import(m, place, first, turn & 1), Import(m, place, second, turn & 2)};
+      VekSurface* const surfaces[] = {Import(m, place, first, 1e-4, turn & 1),
+                                      Import(m, place, second, 1e-4, turn & 2)};
       const std::unique_ptr<VekIntersectionSurSur> op(
           VekCreateIntersection(m.factory, m.newest, surfaces[turn % 2], surfaces[1 - turn % 2], VekSkillRunNow));
       double length = 0;
