@@ -2,62 +2,29 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
-#include "VekCone.h"
-#include "VekCylinder.h"
-#include "VekDrawnPipe.h"
 #include "VekMathConstants.h"
-#include "VekPlane.h"
-#include "VekSphere.h"
-#include "VekTorus.h"
 
 VekCutterMap::VekCutterMap(const VekSurface& surface, const VekNurbsShape* shape) {
+  const std::optional<VekExactShape> exact = shape ? std::nullopt : VekExactShape::Find(surface);
+  const VekCutterShape& own = shape ? static_cast<const VekCutterShape&>(*shape) : *exact;
+  using Shape = VekCutterShape;
+  const bool isRound = own.kind == Shape::Ball || own.kind == Shape::Ring;
+  profile_ = isRound ? Round : own.kind == Shape::Flat ? Flat : Straight;
+  origin_ = own.origin, radius_ = own.majorRadius, slope_[0] = own.sine, slope_[1] = own.cosine;
+  std::ranges::copy(own.directions, directions_);
+  hasPoles_ = own.kind == Shape::Ball || own.kind == Shape::Cone;
+  if (own.kind == Shape::Cone) tip_ = 0;
+  around_ = static_cast<size_t>(own.around);
   if (shape) {
-    const bool isRound = shape->kind == VekNurbsShape::Ball || shape->kind == VekNurbsShape::Ring;
-    profile_ = isRound                              ? Round
-               : shape->kind == VekNurbsShape::Flat ? Flat
-                                                    : Straight,
-    radius_ = shape->majorRadius, origin_ = shape->origin;
-    std::ranges::copy(shape->directions, directions_);
-    slope_[0] = shape->sine, slope_[1] = shape->cosine;
-    hasPoles_ = shape->kind == VekNurbsShape::Ball || shape->kind == VekNurbsShape::Cone;
-    if (shape->kind == VekNurbsShape::Cone) tip_ = 0;
-    around_ = static_cast<size_t>(shape->around), laws_ = shape->laws;
+    laws_ = shape->laws;
     for (const size_t k : {0, 1}) periods_[k] = laws_[k].GetPeriod();
     return;
   }
-  const VekSurface& basic = *surface.GetBasicSurface();
-  if (basic.IsATypeOf(VekPlane::kType)) {
-    const auto& plane = static_cast<const VekPlane&>(basic);
-    plane.GetAxis(origin_, directions_[0], directions_[1]);
-    for (const int d : {0, 1}) maps_[d] = plane.GetMap(d + 1);
-    return;
-  }
-  if (const std::optional<VekDrawnPipe> pipe = VekDrawnPipe::Find(basic)) {
-    profile_ = Straight, slope_[1] = 1, origin_ = pipe->origin, around_ = pipe->isTurned ? 1 : 0;
-    std::ranges::copy(pipe->directions, directions_);
-    maps_[around_] = pipe->angle, maps_[1 - around_] = pipe->height;
-    periods_[around_] = Vek2PI * pipe->angle.unit;
-    return;
-  }
-  const auto& turned = static_cast<const VekCanonicalSurface&>(basic);
-  origin_ = turned.GetAxis().GetOrigin();
-  turned.GetAxis().GetDirections(directions_[0], directions_[1], directions_[2]);
-  for (const int d : {0, 1}) maps_[d] = turned.GetMap(d + 1);
-  periods_[0] = Vek2PI * maps_[0].unit;
-  if (basic.IsATypeOf(VekCylinder::kType)) {
-    profile_ = Straight, slope_[1] = 1;
-  } else if (basic.IsATypeOf(VekCone::kType)) {
-    const auto& cone = static_cast<const VekCone&>(basic);
-    profile_ = Straight, radius_ = cone.GetRadius(), hasPoles_ = true;
-    slope_[0] = std::cos(cone.GetAngle()), slope_[1] = std::sin(cone.GetAngle());
-    tip_ = -radius_ * slope_[1] / slope_[0];
-  } else if (basic.IsATypeOf(VekSphere::kType)) {
-    profile_ = Round, hasPoles_ = true;
-  } else {
-    profile_ = Round, radius_ = static_cast<const VekTorus&>(basic).GetMajorRadius();
-    periods_[1] = Vek2PI * maps_[1].unit;
-  }
+  std::ranges::copy(exact->maps, maps_);
+  if (own.kind != Shape::Flat) periods_[around_] = Vek2PI * maps_[around_].unit;
+  if (own.kind == Shape::Ring) periods_[1 - around_] = Vek2PI * maps_[1 - around_].unit;
 }
 
 VekCutterMap::Number VekCutterMap::GetLength(const Number& a, const Number& b) {

@@ -48,10 +48,10 @@ class VekCutterMap {
   enum { Flat, Straight, Round } profile_ = Flat;
   VekMathPoint origin_;
   VekMathVector directions_[3];
-  double radius_ = 0;     // at which the profile begins, or of its centre
+  double radius_ = 0;     // of the centre of a round profile
   double slope_[2] = {};  // of a straight profile, away from the axis and along it
   bool hasPoles_ = false;
-  double tip_ = -INFINITY;  // the height of that of a cone; beyond it lies its other half
+  double tip_ = -INFINITY;  // the height of that of a cone, 0; beyond it lies its other half
   size_t around_ = 0;
   VekSurNaturalMap maps_[2];
   const VekParameterLaw* laws_ = nullptr;  // in place of these: of a NURBS surface

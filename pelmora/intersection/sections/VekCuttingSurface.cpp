@@ -3,75 +3,27 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekCone.h"
-#include "VekCylinder.h"
-#include "VekDrawnPipe.h"
 #include "VekMathInterval.h"
-#include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
-#include "VekPlane.h"
-#include "VekSphere.h"
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
-#include "VekTorus.h"
 
-VekCuttingSurface::VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekMathAxis& axis, double radius)
-    : kind_(kind), radius_(radius) {
-  VekMathVector x, y, z;
-  axis.GetDirections(x, y, z);
-  frame_ = {{origin, x}, {origin, y}, {origin, z}};
-}
-
-std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surface) {
-  const VekSurface& basic = *surface.GetBasicSurface();
-  if (basic.IsATypeOf(VekPlane::kType)) {
-    VekMathPlane plane;
-    static_cast<const VekPlane&>(basic).GetPlane(plane);
-    return plane;
-  }
-  if (const std::optional<VekDrawnPipe> pipe = VekDrawnPipe::Find(basic)) {
-    const auto& [x, y, z] = pipe->directions;
-    return VekCuttingSurface(Cylinder, pipe->origin, {pipe->origin, x, y, z}, pipe->radius);
-  }
-  if (!basic.IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
-  const VekMathAxis& axis = static_cast<const VekCanonicalSurface&>(basic).GetAxis();
-  const VekMathPoint& origin = axis.GetOrigin();
-  if (basic.IsATypeOf(VekSphere::kType))
-    return VekCuttingSurface(Ball, origin, axis, static_cast<const VekSphere&>(basic).GetRadius());
-  if (basic.IsATypeOf(VekCylinder::kType))
-    return VekCuttingSurface(Cylinder, origin, axis, static_cast<const VekCylinder&>(basic).GetRadius());
-  if (basic.IsATypeOf(VekCone::kType)) {
-    const auto& cone = static_cast<const VekCone&>(basic);
-    VekMathPoint tip;
-    cone.GetApex(tip);
-    VekCuttingSurface cutter(Cone, tip, axis, 0);
-    cutter.sine_ = std::cos(cone.GetAngle()), cutter.cosine_ = std::sin(cone.GetAngle());
-    return cutter;
-  }
-  if (basic.IsATypeOf(VekTorus::kType)) {
-    const auto& ring = static_cast<const VekTorus&>(basic);
-    VekCuttingSurface cutter(Ring, origin, axis, ring.GetMinorRadius());
-    cutter.majorRadius_ = ring.GetMajorRadius();
-    if (cutter.majorRadius_ > cutter.radius_) return cutter;
-  }
-  return std::nullopt;
-}
-
-VekCuttingSurface::VekCuttingSurface(const VekNurbsShape& shape)
-    : kind_(shape.kind == VekNurbsShape::Flat       ? Flat
-            : shape.kind == VekNurbsShape::Cylinder ? Cylinder
-            : shape.kind == VekNurbsShape::Cone     ? Cone
-            : shape.kind == VekNurbsShape::Ball     ? Ball
-                                                    : Ring),
-      isRounded_(true),
+VekCuttingSurface::VekCuttingSurface(const VekCutterShape& shape, bool isRounded)
+    : kind_(shape.kind),
+      isRounded_(isRounded),
       radius_(shape.radius),
       majorRadius_(shape.majorRadius),
       sine_(shape.sine),
       cosine_(shape.cosine) {
   if (kind_ == Flat)
-    frame_.emplace_back(shape.origin, shape.directions[2]);
+    frame_.emplace_back(shape.origin, shape.directions[0], shape.directions[1]);
   else
     for (const VekMathVector& direction : shape.directions) frame_.emplace_back(shape.origin, direction);
+}
+
+std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surface) {
+  const std::optional<VekExactShape> shape = VekExactShape::Find(surface);
+  return shape ? std::optional(VekCuttingSurface(*shape, false)) : std::nullopt;
 }
 
 void VekCuttingSurface::KeepTo(const VekSurface& surface, const VekSurLimits& part) {

@@ -4,28 +4,28 @@
 #include <optional>
 #include <vector>
 
+#include "VekCutterShape.h"
 #include "VekMathPlane.h"
 
-class VekMathAxis;
 class VekSurface;
-struct VekNurbsShape;
 class VekSurLimits;
 
 // A whole plane, ball, cylinder, cone or ring that cuts another surface. The signed distance from it is positive above
 // the plane, and outside of the others.
 class VekCuttingSurface {
  public:
-  enum Kind { Flat, Ball, Cylinder, Cone, Ring };
+  using Kind = VekCutterShape::Kind;
+  using enum VekCutterShape::Kind;
   using Range = std::array<double, 2>;
 
   VekCuttingSurface(const VekMathPlane& plane) : kind_(Flat), frame_{plane} {}
-  // None of other kinds, but for pipes that were drawn, nor of a ring that crosses itself.
-  static std::optional<VekCuttingSurface> Make(const VekSurface& surface);
-  explicit VekCuttingSurface(const VekNurbsShape& shape);
+  // `isRounded`: it was found in control points that may have been typed.
+  explicit VekCuttingSurface(const VekCutterShape& shape, bool isRounded = true);
+  static std::optional<VekCuttingSurface> Make(const VekSurface& surface);  // that is exactly one of these
   // Only a part of the surface cuts: what lies beside the box around it is never near.
   void KeepTo(const VekSurface& surface, const VekSurLimits& part);
   bool IsPart() const { return !reach_.empty(); }
-  bool IsRounded() const { return isRounded_; }  // it was found in control points that may have been typed
+  bool IsRounded() const { return isRounded_; }
 
   void TakeOtherHalf() { frame_[2] = VekMathPlane(frame_[2].GetOrigin(), -frame_[2].GetNormal()); }  // of a cone
   Kind GetKind() const { return kind_; }
@@ -70,8 +70,6 @@ class VekCuttingSurface {
   bool IsSmallBeside(const Range* heights, double resolution) const;
 
  private:
-  VekCuttingSurface(Kind kind, const VekMathPoint& origin, const VekMathAxis& axis, double radius);
-
   Kind kind_;
   bool isRounded_ = false;
   std::vector<VekMathPlane> frame_;

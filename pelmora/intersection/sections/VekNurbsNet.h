@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstddef>
+
+#include "VekMathPoint.h"
+#include "VekNurbsBiparData.h"
+
+// The control points of a surface, by lines of them along one parameter.
+class VekNurbsNet {
+ public:
+  VekNurbsNet(const VekNurbsBiparData& data, int along)
+      : data_(data),
+        counts_{static_cast<size_t>(data.GetCountU()), static_cast<size_t>(data.GetCountV())},
+        steps_{counts_[1], 1} {
+    if (along == 1) std::swap(counts_[0], counts_[1]), std::swap(steps_[0], steps_[1]);
+  }
+  size_t GetLength() const { return counts_[0]; }  // of each line
+  size_t GetLines() const { return counts_[1]; }
+  VekMathPoint GetPoint(size_t i, size_t line) const { return VekMathPoint(&data_.points[3 * GetRank(i, line)]); }
+  double GetWeight(size_t i, size_t line) const { return data_.weights.empty() ? 1 : data_.weights[GetRank(i, line)]; }
+
+ private:
+  size_t GetRank(size_t i, size_t line) const { return i * steps_[0] + line * steps_[1]; }
+
+  const VekNurbsBiparData& data_;
+  size_t counts_[2], steps_[2];
+};
