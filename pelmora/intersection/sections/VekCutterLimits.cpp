@@ -146,10 +146,15 @@ double VekCutterLimits::GetBlur(Course course) const {
 
 // --- Places on a line
 
+bool VekCutterLimits::FindCrossing(const Stop& a, const Stop& b, double share, Place& x) const {
+  return heights_.FindOnLine(a.at, b.at, share, 0.5 * a.point.DistanceTo(b.point), x,
+                             heights_.GetLevelBetween(a.at, b.at, share));
+}
+
 VekCutterLimits::Place VekCutterLimits::FindOnLine(const Stop& a, const Stop& b, double share, Course course) const {
   if (course != Crossing) return heights_.GetBetween(a.at, b.at, share);
   Place x;
-  heights_.FindOnLine(a.at, b.at, share, 0.5 * a.point.DistanceTo(b.point), x);
+  FindCrossing(a, b, share, x);
   for (const size_t k : {0, 1})  // it keeps to its patch, where another one may begin at a crease
     x[k] = std::clamp(x[k], std::floor(std::min(a.at[k], b.at[k])), std::ceil(std::max(a.at[k], b.at[k])));
   return x;
@@ -232,7 +237,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
     }
   }
   Place middle = heights_.GetBetween(a.at, b.at, share);
-  if (course == Crossing && !heights_.FindOnLine(a.at, b.at, share, 0.5 * length, middle)) return stops.push_back(b);
+  if (course == Crossing && !FindCrossing(a, b, share, middle)) return stops.push_back(b);
   if (turns && (middle == a.at || middle == b.at)) return stops.push_back(b);  // it leaps: no place lies between them
   const Stop m = MakeStop(middle, a.on);
   Place next;  // a quarter where it bends evenly

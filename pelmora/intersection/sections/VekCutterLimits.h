@@ -65,6 +65,7 @@ class VekCutterLimits {
   }
   bool IsInside(const Window& window, const Stop& stop, Course course) const;
   double GetBlur(Course course) const;  // within it, a line is at a limit
+  bool FindCrossing(const Stop& a, const Stop& b, double share, Place& x) const;
   Place FindOnLine(const Stop& a, const Stop& b, double share, Course course) const;
   std::optional<double> FindBesideSeam(const Stop& a, const Stop& b) const;
   Stops Divide(const std::vector<Place>& places, Course course) const;

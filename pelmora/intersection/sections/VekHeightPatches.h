@@ -179,6 +179,12 @@ class VekHeightPatches {
     x = GetBetween(from, to, share);
     return MoveToPlane(x, GetWay(from, to, x), most, level);
   }
+  // Beside a side that counts as level, and where it crosses another one, a line may lie a little off the cutting
+  // surface. What lies between two places of it does so, too: at another height it would be on another line there.
+  double GetLevelBetween(const Place& from, const Place& to, double share) const {
+    const double level = MayMissCrossings() ? std::lerp(Eval(from), Eval(to), share) : 0;
+    return std::abs(level) <= GetTyped() ? level : 0;
+  }
   // What lies so close together is one line, one contact or one place. Lines that come so near to the tip of a cone end
   // there.
   double GetNarrow() const { return 30 * resolution_; }
@@ -190,6 +196,12 @@ class VekHeightPatches {
   double GetLevel() const { return IsExact() ? GetLeast() : GetHair(); }
   // So much off lies what was written with few decimals, and meant to be in the plane.
   double GetTyped() const { return IsExact() ? GetLeast() : 0.125 * resolution_; }
+  // Whether lines that cross miss each other by what rounding adds.
+  bool MayMissCrossings() const { return !IsExact() && cutter_.GetKind() != VekCuttingSurface::Flat; }
+  // They cross where the distance stands still so near the cutting surface.
+  double GetCrossed() const { return MayMissCrossings() ? GetTyped() : GetHair(); }
+  // Rounding may move such a place so far past the border of a patch.
+  double GetAside() const { return 0.5 * resolution_; }
   // By so much lines that cross may miss each other, beside a part as deep as given.
   double GetMiss(double depth) const { return 0.002 * depth; }
   // A contact that dips by no more than this is still one.

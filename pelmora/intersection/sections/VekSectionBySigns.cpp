@@ -11,6 +11,7 @@
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurLimits.h"
 
 using VekBernstein::kMostCoefficients;
@@ -38,6 +39,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
       if (pieces[i].low == crease.value) creases_[crease.k].push_back(static_cast<double>(i));
   }
   FindStillPlaces();
+  if (heights_.MayMissCrossings()) ShareSaddles();
   VekSectionLines section(heights_, patches_, resolution, cutsBorders, creases.empty(), saddles_);
   chains_ = std::move(section.GetChains()), hasBays_ = !section.GetBays().empty();
   saddles_.insert(saddles_.end(), section.GetMeetings().begin(), section.GetMeetings().end());
@@ -66,6 +68,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   for (const Place& x : saddles_) nodes.push_back({x, std::ranges::equal_range(ends, x).size(), isHalf(x) ? 2u : 3u});
   for (const Place& x : ends)
     if (cutsBorders && std::ranges::count(saddles_, x) == 0) nodes.push_back({x, 1, 2});
+  if (heights_.MayMissCrossings()) EndBorderLinesInSaddles();
   CutChains(nodes);
   const auto isPlace = [&](const std::vector<Place>& line) {  // as a whole
     const VekMathPoint start = heights_.EvalPoint(line[0]);
@@ -195,10 +198,10 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const VekB
     s[0] -= (w[0] * u[1] - v[1] * v[0]) / det, s[1] -= (u[2] * v[0] - v[1] * u[1]) / det;
     if (!(std::abs(s[0] - 0.5) < 1 && std::abs(s[1] - 0.5) < 1)) return std::nullopt;
   }
-  if (isCrest || std::abs(value) > heights_.GetHair()) return std::nullopt;
-  for (const int d : {0, 1}) {  // weights may move it away from the border between two patches, or past it
-    constexpr double kBeside = 1e-6, kNear = 0.5;  // of the cell; in resolutions
-    const double beside = std::max(kBeside, kNear * resolution_ / lengths[d]), end = s[d] < 0.5 ? 0 : 1;
+  if (isCrest || std::abs(value) > heights_.GetCrossed()) return std::nullopt;
+  for (const int d : {0, 1}) {        // weights may move it away from the border between two patches, or past it
+    constexpr double kBeside = 1e-6;  // of the cell
+    const double beside = std::max(kBeside, heights_.GetAside() / lengths[d]), end = s[d] < 0.5 ? 0 : 1;
     if (std::abs(s[d] - 0.5) > 0.5 + beside) return std::nullopt;
     if (std::abs(s[d] - end) <= beside) s[d] = end;
   }
@@ -273,18 +276,27 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   const int degree[2] = {p, q}, patch[2] = {static_cast<int>(cell.low[0]), static_cast<int>(cell.low[1])};
   const double width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};
   const VekGrowth growth(b, degree);
+  double lengths[2] = {};
+  const auto measure = [&] {
+    if (whole.size[0] == 0) whole.size = MeasurePatch(patch[0], patch[1]);
+    for (const size_t d : {0, 1}) lengths[d] = whole.size[d] * width[d];
+  };
   const auto isSteady = [&](int d) {  // whatever the weights add
     const double least = std::max(growth.low[d], -growth.high[d]);
     if (least <= 2 * noise_) return false;
     if (whole.weightGrowth[d] < 0) whole.weightGrowth[d] = heights_.GetWeightGrowth(patch[0], patch[1], d);
-    return least > 2 * noise_ + near_ * width[d] * whole.weightGrowth[d];
+    if (least <= 2 * noise_ + near_ * width[d] * whole.weightGrowth[d]) return false;
+    constexpr double kMuch = 0.01;  // of the change
+    const double change = growth.high[d] - growth.low[d];
+    if (!heights_.MayMissCrossings() || least > kMuch * change) return true;
+    measure();  // what was typed stands still a little beyond the border of its patch
+    return least > change * std::min(heights_.GetAside() / std::min(lengths[0], lengths[1]), kMuch);
   };
   if (isSteady(0) || isSteady(1)) return;
   const VekBends bends(b, degree);
   const double most = std::max(-*lowest, *highest);
   const bool isOneSided = *lowest >= -noise_ || *highest <= noise_, isClose = most <= 2 * near_;
-  if (whole.size[0] == 0) whole.size = MeasurePatch(patch[0], patch[1]);
-  const double lengths[2] = {whole.size[0] * width[0], whole.size[1] * width[1]};
+  measure();
   const auto addValley = [&](int parts = 1) {
     const size_t d = lengths[0] > lengths[1] ? 0 : 1;
     Cell part = cell;
@@ -331,7 +343,7 @@ void VekSectionBySigns::Halve(Patch& whole, const Cell& cell, const double* b, i
   } else if (away < 0) {
     // Between two lines that run side by side, the distance stands still, but not beside the plane.
     const auto hasCrest = [&](int d) {
-      return bends.GetSide(d) != 0 && VekCrest(degree, b, d, bends.GetSide(d), heights_.GetHair()).isThere;
+      return bends.GetSide(d) != 0 && VekCrest(degree, b, d, bends.GetSide(d), heights_.GetCrossed()).isThere;
     };
     if (depth >= VekCrest::kFew && (hasCrest(0) || hasCrest(1))) return;
     // Lines may cross a floor that leads all along a cell: then it shows between them.
@@ -428,6 +440,69 @@ bool VekSectionBySigns::IsInSpot(const std::vector<Place>& places) const {
   });
 }
 
+// Whether two places that lie side by side in space do so in the parameters, too, and not behind a seam.
+static bool AreOnOneSide(const VekHeightPatches::Place& x, const VekHeightPatches::Place& other) {
+  constexpr double kBeside = 0.5;  // of a piece
+  return std::abs(x[0] - other[0]) < kBeside && std::abs(x[1] - other[1]) < kBeside;
+}
+
+// Rounded patches meet at an angle, so each of them tells the same crossing a little elsewhere. On a seam it has a
+// place on either side.
+void VekSectionBySigns::ShareSaddles() {
+  std::vector<Place> shared;
+  VekPlacesInSpace known;
+  const auto add = [&](const Place& x) {
+    const VekMathPoint at = heights_.EvalPoint(x);
+    bool isKnown = false;
+    known.VisitNear(at, heights_.GetNarrow(), [&](size_t i) {
+      isKnown = isKnown || (AreOnOneSide(x, shared[i]) && heights_.GetLength(x, shared[i]) <= heights_.GetNarrow());
+    });
+    if (!isKnown) shared.push_back(x), known.Add(at);
+  };
+  for (const Place& x : saddles_) {
+    add(x);
+    for (const size_t d : {0, 1})
+      if (Place twin = x; heights_.IsClosed(static_cast<int>(d)) && (x[d] == 0 || x[d] == end_[d]))
+        twin[d] = end_[d] - x[d], add(twin);
+  }
+  saddles_ = std::move(shared);
+}
+
+// Lines that cross on a border miss each other by what rounding adds: then they end beside the crossing.
+void VekSectionBySigns::EndBorderLinesInSaddles() {
+  constexpr double kBeside = 300;  // in resolutions
+  VekPlacesInSpace saddles;
+  for (const Place& x : saddles_) saddles.Add(heights_.EvalPoint(x));
+  for (Chain& chain : chains_)
+    for (int end = 0; end < 2 && !chain.isClosed; ++end) {
+      std::vector<Place>& places = chain.places;
+      std::ranges::reverse(places);
+      const Place last = places.back();
+      double away = kBeside * resolution_;
+      std::optional<Place> crossing;
+      saddles.VisitNear(heights_.EvalPoint(last), away, [&](size_t i) {
+        const Place& x = saddles_[i];
+        const auto isOnBorder = [&](size_t d) { return x[d] == last[d] && (x[d] == 0 || x[d] == end_[d]); };
+        const double length = heights_.GetLength(last, x);
+        if ((isOnBorder(0) || isOnBorder(1)) && AreOnOneSide(x, last) && length < away &&
+            heights_.KeepsWithin(2 * heights_.GetCrossed(), last, x))
+          crossing = x, away = length;
+      });
+      if (!crossing) continue;
+      places.pop_back();
+      while (places.size() > 1 && IsTurning(places.back(), places[places.size() - 2], *crossing, away))
+        places.pop_back();
+      places.push_back(*crossing);
+    }
+}
+
+// Whether a line turns in a place because it belongs to another one from there on: from the end, which lies so far
+// beside it, the next place is as near to the plane without it.
+bool VekSectionBySigns::IsTurning(const Place& place, const Place& next, const Place& end, double away) const {
+  constexpr double kAround = 5;
+  return heights_.GetLength(place, end) < kAround * away && heights_.KeepsWithin(resolution_, next, end);
+}
+
 struct VekSectionBySigns::Cut {
   size_t chain, piece;
   double share, away;
@@ -451,7 +526,7 @@ std::vector<VekSectionBySigns::Cut> VekSectionBySigns::FindCuts(const std::vecto
     const Place& x = node.x;
     const VekMathPoint p = heights_.EvalPoint(x);
     const auto isLevel = [&](const Place& foot) {  // on the way there
-      const double most = 2 * heights_.GetHair();
+      const double most = 2 * heights_.GetCrossed();
       return std::abs(Eval(foot)) <= most && heights_.KeepsWithin(most, x, foot);
     };
     const auto isHere = [&](const Place& end) { return heights_.GetLength(x, end) <= heights_.GetNarrow(); };
@@ -520,9 +595,7 @@ void VekSectionBySigns::CutChains(const std::vector<Node>& nodes) {
     std::vector<std::vector<Place>> parts(1);
     double away = 0;  // from the last cut: there the line turns, as it belongs to another one from there on
     const auto isTurning = [&](const Place& place, const Place& next, const Place& end) {
-      constexpr double kAround = 5;
-      return heights_.GetLength(place, end) < kAround * away &&
-             heights_.KeepsWithin(resolution_, next, end);  // without the place it is as near
+      return IsTurning(place, next, end, away);
     };
     for (size_t i = 0; i < line.size(); ++i) {
       std::vector<Place>& part = parts.back();

@@ -66,6 +66,9 @@ class VekSectionBySigns {
     Place x;
     size_t ends, least;  // of contacts; of all lines that meet there, if any does
   };
+  void ShareSaddles();
+  void EndBorderLinesInSaddles();
+  bool IsTurning(const Place& place, const Place& next, const Place& end, double away) const;
   std::vector<Cut> FindCuts(const std::vector<Node>& nodes) const;
   void CutChains(const std::vector<Node>& nodes);
   bool IsInSpot(const std::vector<Place>& places) const;

@@ -268,8 +268,9 @@ bool VekSectionCurves::TurnsBetween(const double* from, const double* out, const
 std::optional<Place> VekSectionCurves::FindBetween(const Place& from, const Place& to) const {
   const Place a = heights_.GetParams(from), b = heights_.GetParams(to);
   const double length = heights_.GetLength(from, to);
+  const double level = heights_.GetLevelBetween(from, to, 0.5);
   Place x = heights_.FindPlace(VekLerp(a, b, 0.5));
-  if (length <= pair_->resolution || !heights_.MoveToPlane(x, heights_.GetWay(from, to, x), 0.5 * length))
+  if (length <= pair_->resolution || !heights_.MoveToPlane(x, heights_.GetWay(from, to, x), 0.5 * length, level))
     return std::nullopt;
   const Place at = heights_.GetParams(x);
   const auto getWay = [&](const Place& end) { return std::hypot(end[0] - at[0], end[1] - at[1]); };
@@ -521,7 +522,11 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   if (places.size() < 2) return curves;
   // Arcs of a track follow the true section. That misses a crossing or a pole by a hair, in which the line ends; and
   // just beside a pole, the angle turns faster than a track tells.
-  const auto isOff = [&](const Place& x) { return std::abs(heights_.Eval(x)) > heights_.GetLeast(); };
+  const bool isRounded = heights_.MayMissCrossings() && (pair_->FindShape(0) || pair_->FindShape(1));
+  const auto isOff = [&](const Place& x) {
+    constexpr double kFlat = 1e-3;  // a sine: where rounded surfaces cross so flatly, they may miss each other
+    return std::abs(heights_.Eval(x)) > heights_.GetLeast() || (isRounded && GetSine(x) <= kFlat);
+  };
   const bool needsSpline =
       isContact || isOff(places.front()) || isOff(places.back()) || std::ranges::any_of(places, [&](const Place& x) {
         const Pole pole = FindPole(x, heights_.GetNarrow());
