@@ -1,6 +1,6 @@
-// Questions about ordinary shapes that touch, halve or close each other, one of which was imported: a rational NURBS
-// whose control points have three to five decimals. They are turned in space, so that no digit is zero. In the scene
-// `exact` all shapes are exact, and tell what is right: `tools/compare/ask HEAD --as exact 0 100 joints`.
+// Questions about ordinary shapes that touch, halve or close each other, one or both of which were imported: rational
+// NURBS whose control points have three to five decimals. They are turned in space, so that no digit is zero. In the
+// scene `exact` all shapes are exact, and tell what is right: `tools/compare/ask HEAD --as exact 0 100 joints`.
 
 #include <pelmora/factories/IntersectionFactories.h>
 #include <pelmora/intersection/VekIntersectionSurSur.h>
@@ -149,9 +149,9 @@ static void AskJoints(const Round& round) {
   const double unit = std::pow(10, -3 - round.number % 3) * 1_mm;
   for (const auto& [name, drawn] : DrawJoints(round)) {
     VekSurface* const shapes[] = {round.Describe(drawn[0]), round.Describe(drawn[1])};
-    round.Put(name, 3, [&](const Question& question, Answer& answer) {  // which one was imported; 0: none
+    round.Put(name, 4, [&](const Question& question, Answer& answer) {  // which one was imported; 0: none, 3: both
       const auto getShape = [&](int i) {
-        return question.option == i + 1 ? Import(question.factory, shapes[i], unit, round.number % 5 < 3) : shapes[i];
+        return question.option & (i + 1) ? Import(question.factory, shapes[i], unit, round.number % 5 < 3) : shapes[i];
       };
       const auto [first, second] = InOrder(getShape(0), getShape(1));
       const std::unique_ptr<VekIntersectionSurSur> meeting(

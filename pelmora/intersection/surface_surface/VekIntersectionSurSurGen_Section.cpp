@@ -12,6 +12,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlacesInSpace.h"
+#include "VekPlane.h"
 #include "VekReachBorder.h"
 #include "VekSearchedPart.h"
 #include "VekSectionBySigns.h"
@@ -95,13 +96,21 @@ Curves MakeCurves(const std::vector<VekSectionBySigns::Line>& lines, const VekHe
   for (size_t i = 1; i < borders.size();) {
     std::vector<VekSectionCurves::Place>&last = borders[i - 1].places, &next = borders[i].places;
     const bool isStraight = (last[0][0] == next[1][0]) != (last[0][1] == next[1][1]);
-    if (!isStraight || last[1] != next[0] || HasEndNear(all, heights.EvalPoint(next[0]), beside)) {
+    if (isStraight && last[1] == next[0] && !HasEndNear(all, heights.EvalPoint(next[0]), beside))
+      last[1] = next[1], borders.erase(borders.begin() + static_cast<long>(i));
+    else
       ++i;
-      continue;
-    }
-    std::erase_if(leftovers, [&](const auto& place) { return heights.GetLength(place, next[0]) <= beside; });
-    last[1] = next[1], borders.erase(borders.begin() + static_cast<long>(i));
   }
+  std::erase_if(leftovers, [&](const VekSectionCurves::Place& x) {  // they lie on a border as a whole
+    return std::ranges::any_of(borders, [&](const auto& border) {
+      VekSectionCurves::Place foot;
+      for (const size_t d : {0, 1}) {
+        const auto [low, high] = std::minmax(border.places.front()[d], border.places.back()[d]);
+        foot[d] = std::clamp(x[d], low, high);
+      }
+      return heights.GetLength(x, foot) <= beside;
+    });
+  });
   for (const auto& line : borders) std::ranges::move(curves.Make(line, leftovers), std::back_inserter(all));
   places.insert(places.end(), leftovers.begin(), leftovers.end());
   return all;
@@ -127,17 +136,24 @@ std::optional<VekCuttingSurface> MakeCutter(const VekSurSurPair& pair, int side)
   return shape ? VekCuttingSurface(*shape) : VekCuttingSurface::Make(*pair.surface[side]);
 }
 
-// Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too. Of two equal
-// kinds the larger part cuts: lines then end at the limits of the smaller one, and none are followed beyond. NURBS
-// surfaces that are such a shape but for rounding cut where none is exact.
+bool IsPlane(const VekSurface& basic) { return basic.IsATypeOf(VekPlane::kType); }
+
+// Whether one of the surfaces keeps to such a shape but for rounding. Planes don't need to know.
+bool IsRounded(const VekSurSurPair& pair) {
+  return std::ranges::none_of(pair.surface, [](const auto* side) { return IsPlane(*side->GetBasicSurface()); }) &&
+         (pair.FindShape(0) || pair.FindShape(1));
+}
+
+// Which surface cuts the other one; -1: none. The distance from the simplest kind is the simplest, too: that decides,
+// and not which one is exact. Of two equal kinds the larger part cuts: lines then end at the limits of the smaller one,
+// and none are followed beyond.
 int FindCutter(const VekSurSurPair& pair) {
-  std::optional<VekCuttingSurface> cutters[2] = {VekCuttingSurface::Make(*pair.surface[0]),
-                                                 VekCuttingSurface::Make(*pair.surface[1])};
-  if (!cutters[0] && !cutters[1]) {
-    for (const int side : {0, 1}) cutters[side] = MakeCutter(pair, side);
+  for (const int side : {0, 1})
+    if (IsPlane(*pair.surface[side]->GetBasicSurface())) return side;
+  const std::optional<VekCuttingSurface> cutters[2] = {MakeCutter(pair, 0), MakeCutter(pair, 1)};
+  if (!VekCuttingSurface::Make(*pair.surface[0]) && !VekCuttingSurface::Make(*pair.surface[1]))
     for (const int side : {0, 1})  // walls that were meant to touch are known by their own signs only
       if (cutters[side] && !cutters[1 - side] && IsFolded(*pair.surface[1 - side]->GetBasicSurface())) return -1;
-  }
   if (!cutters[0] || !cutters[1]) return cutters[0] ? 0 : cutters[1] ? 1 : -1;
   if (cutters[0]->GetKind() != cutters[1]->GetKind() || cutters[0]->GetKind() == VekCuttingSurface::Cone)
     return cutters[0]->GetKind() <= cutters[1]->GetKind() ? 0 : 1;
@@ -251,7 +267,7 @@ bool Holds(const VekSurSurPair& pair, VekSurSurResultCurve& curve, const double*
   return false;
 }
 
-// A NURBS surface that cuts lies a little beside its shape: where surfaces touch, a part may be told by both.
+// A rounded surface lies a little beside its shape: where surfaces touch, a part may be told by both.
 void LeaveOutDoubles(const VekSurSurPair& pair, Section& section) {
   Curves& curves = section.curves;
   std::ranges::stable_sort(curves, std::greater(), [](const auto& curve) { return curve->GetApproximateLength(); });
@@ -290,8 +306,8 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     return std::ranges::all_of(Divide(state_->pair, cutter),
                                [&](const Pair& part) { return reader.Add(part, section); });
   };
-  if (!read()) {  // of two rounded shapes, the other one may tell more
-    if (!pair.FindShape(0) || !pair.FindShape(1)) return false;
+  if (!read()) {  // where one is rounded, the other one may tell more
+    if (!IsRounded(pair) || !MakeCutter(pair, 1 - cutter)) return false;
     cutter = 1 - cutter;
     if (!read()) return false;
   }
@@ -302,7 +318,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
       if (!reader.AddWide(part, all)) return false;
     section.curves = VekReachBorder(std::move(all), section.curves, cutter);
   }
-  if (pair.FindShape(cutter)) LeaveOutDoubles(pair, section);
+  if (IsRounded(pair)) LeaveOutDoubles(pair, section);
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, section.faces)) section.faces.clear();
   // A place is told once, and not where a curve ends: parts may meet there, or a line lies in a pole as a whole.

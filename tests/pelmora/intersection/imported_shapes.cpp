@@ -5,12 +5,15 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
@@ -19,6 +22,7 @@
 #include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekTorus.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -69,6 +73,28 @@ VekNurbsSurface* Import(const TestModel& m, const VekMathTransformation& place, 
                                        weights.data());
 }
 
+struct Meeting {
+  double length = 0;
+  size_t loose = 0;  // ends that meet no other one
+};
+
+Meeting Intersect(const TestModel& m, VekSurface* first, VekSurface* second) {
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+  Meeting meeting;
+  std::set<int> open;
+  while (op->NextCurve()) {
+    meeting.length +=
+        std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    int ends[2];
+    op->GetStartingPointsIndex(ends[0], ends[1]);
+    for (const int end : ends)
+      if (!open.insert(end).second) open.erase(end);
+  }
+  meeting.loose = open.size();
+  return meeting;
+}
+
 TEST(ImportedShapes, TouchInOneCircle) {
   const struct {
     const char* name;
@@ -87,12 +113,7 @@ TEST(ImportedShapes, TouchInOneCircle) {
       const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
       VekSurface* const surfaces[] = {Import(m, place, first, 1e-4, turn & 1),
                                       Import(m, place, second, 1e-4, turn & 2)};
-      const std::unique_ptr<VekIntersectionSurSur> op(
-          VekCreateIntersection(m.factory, m.newest, surfaces[turn % 2], surfaces[1 - turn % 2], VekSkillRunNow));
-      double length = 0;
-      while (op->NextCurve())
-        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-      EXPECT_NEAR(length, Vek2PI * radius, 0.01);
+      EXPECT_NEAR(Intersect(m, surfaces[turn % 2], surfaces[1 - turn % 2]).length, Vek2PI * radius, 0.01);
     }
 }
 
@@ -164,6 +185,31 @@ TEST(ImportedShapes, KinksOfRoundingCutNoEdge) {
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, face, pin, VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfCurves(), 1) << turn;
+  }
+}
+
+// A branch as thick as its run begins on the axis of that: there two lines cross on its border. Rounding makes them
+// miss each other. A leg as thick as its elbow touches that in one circle, though for a long way it hardly leaves it.
+TEST(ImportedShapes, MeetOthersOfTheirSize) {
+  const TestModel m;
+  constexpr double kRadius = 45, kLength = 300;
+  for (int turn = 0; turn < 16; ++turn) {
+    const VekMathTransformation place(0.4 * turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0), z = x ^ y;
+    const VekMathPoint centre = place * VekMathPoint(0, 0, 0);
+    VekSurface* const run =
+        m.factory->CreateCylinder(VekMathAxis(centre, y, z, x), kRadius, -kLength, kLength, 0, Vek2PI);
+    VekSurface* const branch = m.factory->CreateCylinder(VekMathAxis(centre, x, y, z), kRadius, 0, kLength, 0, Vek2PI);
+    VekSurface* const elbow = m.factory->CreateTorus(VekMathAxis(centre - 1.5 * kRadius * x, x, z, -y), 1.5 * kRadius,
+                                                     0, VekPIBY2, kRadius, 0, Vek2PI);
+    VekSurface* const leg = Import(m, place, MakePipe(kRadius, -kLength, 0));
+    VekSurface* const imported = Import(m, place, MakePipe(kRadius, 0, kLength));
+    const double length = Intersect(m, run, branch).length;
+    const Meeting tee = Intersect(m, run, imported), joint = Intersect(m, elbow, leg);
+    EXPECT_NEAR(tee.length, length, 0.01) << turn;
+    EXPECT_EQ(tee.loose, 0) << turn;
+    EXPECT_NEAR(joint.length, Vek2PI * kRadius, 0.01) << turn;
+    EXPECT_EQ(joint.loose, 0) << turn;
   }
 }
 
