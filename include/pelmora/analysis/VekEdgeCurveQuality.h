@@ -13,7 +13,7 @@ class VekGeoFactory;
 class VekPointOnEdgeCurve;
 
 // Measures how well the members of an edge curve fit together between two of its points, and at which angle their
-// surfaces meet. Without points, the whole edge curve is measured.
+// surfaces meet. Without points, gaps are measured along the whole edge curve; angles need both points.
 //
 // It compares the curves that are given to the constructor, or all members of the edge curve when the array is empty. A
 // curve that is no member raises VekGeoOpeInputError. Gaps are measured at samples, from a point of one curve to the

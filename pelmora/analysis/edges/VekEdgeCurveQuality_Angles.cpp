@@ -75,6 +75,7 @@ template <class Measure>
 void VekEdgeCurveQuality::MeasureAlongEdge(int last, const Measure& measure) {
   VekCrvParam starts[2], ends[2];
   InitializeDataForAngles(starts, ends);
+  if (VekIsMissing(start_, end_)) return;  // reported: there is no stretch to measure
   for (int i = 0; i <= last; ++i) {
     VekCrvParam on1, on2;
     on1.SetParam(0.1 * i, starts[0], ends[0]);

@@ -272,6 +272,10 @@ TEST(EdgeQuality, AnglesOfTheSurfaces) {
   EXPECT_NEAR(std::max(std::fabs(angles.GetMin()), std::fabs(angles.GetMax())), 0.6, 1e-6);
   EXPECT_NEAR(std::min(std::fabs(angles.GetMin()), std::fabs(angles.GetMax())), 0.1, 1e-6);
 
+  VekEdgeCurveQuality noPoints(model.factory, model.newest, twisted.curve, nullptr, nullptr, twisted.pcurves[0],
+                               twisted.pcurves[1]);
+  EXPECT_GT(noPoints.ComputeMinMaxAngle().GetMin(), noPoints.ComputeMinMaxAngle().GetMax());  // no angle
+
   VekCurve* line = model.factory->CreateLine(VekMathPoint(), VekMathPoint(40, 0, 0));
   VekEdgeCurveQuality noSurfaces(model.factory, model.newest, twisted.curve, twisted.start, twisted.end, line, line);
   EXPECT_THROW(noSurfaces.ComputeMinMaxAngle(), VekGeoOpeInputError::ThrowSmartPtr);
