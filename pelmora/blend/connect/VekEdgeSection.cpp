@@ -66,9 +66,9 @@ bool VekEdgeSection::SolveInside(VekConnectEquation& equation, unsigned flipped,
       shifts[k] += isLow ? -turns_[k] : turns_[k];
       y[k] = isLow ? domain_.GetMax(k) : domain_.GetMin(k);
     }
-    offset -= way_[k] * (place_[k] - shifts[k]);
+    offset -= moves_[k] * (place_[k] - shifts[k]);
   }
-  if (equation.SolveOnHyperPlane(domain_, way_, offset, y) != VekMathOK || equation.IsSingularPoint(y)) return false;
+  if (equation.SolveOnHyperPlane(domain_, moves_, offset, y) != VekMathOK || equation.IsSingularPoint(y)) return false;
   for (int k = 0; k < 4; ++k) y[k] += shifts[k];
   std::copy_n(y, equation.GetNumberOfUnknowns(), x);
   return true;

@@ -16,8 +16,8 @@ class VekEdgeSection {
   VekEdgeSection(const VekMathIntervalND& domain, const VekBlendSides& sides, const double* place, double resolution);
 
   const double* GetPlace() const { return place_; }
-  // The parameters that lead along the edge: the section lies across them.
-  double* GetWay() { return way_; }
+  // By how much a move of each parameter leads along the edge. In the section these moves cancel out.
+  double* GetMoves() { return moves_; }
   // Moves the unknowns of a section nearby into this one. False: there is no blend.
   bool Solve(VekConnectEquation& equation, double* x) const;
   VekMathVector EvalPoint(int side, const double* x) const;
@@ -29,6 +29,6 @@ class VekEdgeSection {
 
   const VekMathIntervalND& domain_;
   const VekBlendSides& sides_;
-  double place_[4], way_[kVekUnknowns] = {};
+  double place_[4], moves_[kVekUnknowns] = {};
   double turns_[4];  // 0: the support is open
 };

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "SolveFunctionX.h"
+#include "VekBlendLengths.h"
 #include "VekBlendSides.h"
 #include "VekConnectEquation.h"
 #include "VekEdgeCurve.h"
@@ -150,11 +151,21 @@ bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const d
     const VekMathVector n = contacts[i].Pu ^ contacts[i].Pv;
     duv[0] = ((w ^ contacts[i].Pv) * n) / n.SquareNorm(), duv[1] = ((contacts[i].Pu ^ w) * n) / n.SquareNorm();
   };
-  for (int i = 0; i < 2; ++i)
-    if (way)
-      std::copy_n(way + 2 * i, 2, section.GetWay() + 2 * i);
-    else
-      project(i, normals[0] ^ normals[1], section.GetWay() + 2 * i);
+  // The section lies across the edge by lengths, in whatever units the parameters of the supports count.
+  const VekBlendLengths lengths(sides_, dimension_);
+  for (int i = 0; i < 2; ++i) {
+    double along[2];
+    project(i, normals[0] ^ normals[1], along);
+    if (way) std::copy_n(way + 2 * i, 2, along);
+    const double speed = contacts[i].GetWay(along).Norm();
+    for (int k = 0; k < 2 && speed > 0; ++k)
+      section.GetMoves()[2 * i + k] = lengths.GetSquare(2 * i + k) * along[k] / speed;
+  }
+  const auto measureWay = [&](int i, const double* to, const double* direction) {  // from the edge
+    double sum = 0;
+    for (int k = 0; k < 2; ++k) sum += lengths.GetSquare(2 * i + k) * (to[2 * i + k] - edge[2 * i + k]) * direction[k];
+    return sum;
+  };
   // The centre of a ball of radius 1 stands on the bisector; the contacts lie below it.
   const VekMathVector sum = normals[0] + normals[1];
   if (sum.SquareNorm() <= tolerance_.SquareAngleEpsilon()) return false;
@@ -175,9 +186,7 @@ bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const d
       next[k] = edge[k] + (done > 0 ? (x[k] - edge[k]) * part / done : away[k] * kind_.reach * part);
     bool isGood = section.Solve(*kind_.createEquation(part), next);
     // Both contacts stay on their side of the edge.
-    for (int i = 0; i < 2; ++i)
-      isGood = isGood &&
-               (next[2 * i] - edge[2 * i]) * away[2 * i] + (next[2 * i + 1] - edge[2 * i + 1]) * away[2 * i + 1] > 0;
+    for (int i = 0; i < 2; ++i) isGood = isGood && measureWay(i, next, away + 2 * i) > 0;
     if (isGood && done == 0) isGood = ShrinksToEdge(section, begin, next, part);
     if (isGood) isGood = ComesNearer(section, next, part);
     if (isGood) {
@@ -187,10 +196,8 @@ bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const d
       return false;
     }
   }
-  for (int i = 0; i < 2 && directions; ++i) {
-    const double* const d = directions + 2 * i;
-    if ((x[2 * i] - edge[2 * i]) * d[0] + (x[2 * i + 1] - edge[2 * i + 1]) * d[1] < -tolerance_.Epsg()) return false;
-  }
+  for (int i = 0; i < 2 && directions; ++i)
+    if (measureWay(i, x, directions + 2 * i) < -tolerance_.Epsg()) return false;
   section.Enter(x);
   return true;
 }

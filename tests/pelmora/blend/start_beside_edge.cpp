@@ -97,6 +97,36 @@ TEST(StartBesideEdge, GrowsToTheSizeOfItsEquation) {
   }
 }
 
+// The edge runs at 45 degrees to the parameters of both sheets. One is a length, the other counts from 0 to 1.
+TEST(StartBesideEdge, StandsAcrossTheEdgeInWhateverUnitsParametersCount) {
+  constexpr double kRadius = 5;
+  const double width = 100 * std::sqrt(2);
+  const VekMathPoint middle(30, 0, 0);
+  BlendModel model;
+  VekBlendSides sides;
+  const auto addSheet = [&](const VekMathVector& up, double sense) {
+    const VekMathVector x(1, 0, 0), first = x + up * sense, second = up - x * sense;
+    VekMathGridOfPoints corners(2, 2);
+    for (const int i : {0, 1})
+      for (const int j : {0, 1}) corners(i, j) = middle + first * (100 * i - 50) + second * (100 * j - 50);
+    sides.Add(VekBlendSide(
+        model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, width}), 0, corners, nullptr), 1));
+  };
+  addSheet({0, 1, 0}, 1), addSheet({0, 0, 1}, -1);
+  VekMathIntervalND domain(4);
+  for (int k = 0; k < 4; ++k) domain.SetInterval(k, {0, k % 2 ? width : 1});
+  const VekTolerance& tolerance = model.factory->GetToleranceObject();
+  const auto createEquation = [&](double part) {
+    return std::make_unique<VekConstantFilletEquation>(model.newest, &sides[0], part * kRadius, tolerance);
+  };
+  const VekEdgeStart start({kRadius, createEquation, [](double*) {}}, sides, domain, tolerance);
+  const double place[4] = {0.5, width / 2, 0.5, width / 2};
+  double x[4];
+  ASSERT_TRUE(start.GrowFromPlace(place, nullptr, nullptr, x));
+  EXPECT_LT((sides.EvalPoint(0, x) - VekMathVector(middle[0], -kRadius, 0)).Norm(), 1e-6);
+  EXPECT_LT((sides.EvalPoint(1, x) - VekMathVector(middle[0], 0, kRadius)).Norm(), 1e-6);
+}
+
 TEST(StartBesideEdge, LiesInTheSectionThroughThePlace) {
   LogModel model;
   constexpr double kBall = 7;
