@@ -18,7 +18,8 @@ VekCurvatureLines::VekCurvatureLines(const VekBlendSides& sides, int unknowns) {
       sides[i].AddFormulaBreaks(whole.GetLowParam() * scale, whole.GetHighParam() * scale, places);
       // A line is an equation between two unknowns that follow each other.
       const bool isLast = column + 1 == unknowns;
-      for (const double place : places) lines_.push_back({{double(!isLast), double(isLast), place}, column - isLast});
+      for (const double place : places)
+        lines_.push_back({{double(!isLast), double(isLast), place}, column - isLast, 1, true});
     }
     const VekSurface* const surface = sides[i].GetSurface();
     if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;

@@ -18,7 +18,8 @@ class VekCurvatureLines {
   struct Line {
     VekSurLine line;
     int column;
-    double length = 1;  // that a height of 1 above it stands for
+    double length = 1;       // that a height of 1 above it stands for
+    bool isOnCurve = false;  // a place of a curve, not a line of a surface
     double GetGradient() const { return std::hypot(line.a, line.b); }
     double GetAcross(const double* way) const {
       return line.a * way[column] + (line.b != 0 ? line.b * way[column + 1] : 0);

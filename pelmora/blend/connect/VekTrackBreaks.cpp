@@ -202,9 +202,15 @@ bool VekTrackBreaks::IsAlone(const Line& line, const double* x, double length) c
 // tolerance, but far more than rounding. The tangent leads upwards with the sense 1, downwards with -1.
 bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int sense, double* place,
                                 double* tangent) const {
+  return EvalBeside(line, x, side, sense, kHair * tolerance_.Epsg(), place, tangent);
+}
+
+// The same at another distance.
+bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int sense, double hair, double* place,
+                                double* tangent) const {
   // A contact that nearly runs along the line must go farther to be off it.
   constexpr double kLeastWay = 1e-3;
-  const double hair = kHair * tolerance_.Epsg(), gradient = line.GetGradient();
+  const double gradient = line.GetGradient();
   const int unknowns = computer_.GetDomain().GetDimension();
   std::copy_n(x, unknowns, place);
   line.Move(place, side * hair / gradient);
@@ -346,13 +352,23 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
       weights[param] = contact.Pu.SquareNorm(), weights[param + 1] = contact.Pv.SquareNorm();
     }
   }
-  double product = 0, squares[2] = {0, 0};
-  for (int c = 0; c < unknowns; ++c) {
-    product += weights[c] * tangents[c] * tangents[unknowns + c];
-    for (int side = 0; side < 2; ++side)
-      squares[side] += weights[c] * tangents[side * unknowns + c] * tangents[side * unknowns + c];
-  }
-  return product < 0 || 1 - product * product / (squares[0] * squares[1]) > VekCornerSine * VekCornerSine;
+  const auto isCorner = [&](const double* from, const double* to) {
+    double product = 0, squares[2] = {0, 0};
+    for (int c = 0; c < unknowns; ++c) {
+      product += weights[c] * from[c] * to[c];
+      squares[0] += weights[c] * from[c] * from[c], squares[1] += weights[c] * to[c] * to[c];
+    }
+    return product < 0 || 1 - product * product / (squares[0] * squares[1]) > VekCornerSine * VekCornerSine;
+  };
+  if (!isCorner(tangents, tangents + unknowns)) return false;
+  if (!line.isOnCurve) return true;
+  // Where a curve on a surface crosses a line between patches, its arc over the line bends for a moment as the
+  // parameters do. It is none of its corners that both sides don't show, too.
+  constexpr double kAside = 10;  // resolutions
+  const double aside = kAside * tolerance_.Resolution() / line.length;
+  double place[kVekUnknowns], wide[2][kVekUnknowns];
+  return !EvalBeside(line, x, -sense, sense, aside, place, wide[0]) ||
+         !EvalBeside(line, x, sense, sense, aside, place, wide[1]) || isCorner(wide[0], wide[1]);
 }
 
 // At a crease of a support the ball leaves one place and goes on at another, as between two faces: each side of the

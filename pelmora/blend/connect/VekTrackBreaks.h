@@ -49,6 +49,8 @@ class VekTrackBreaks {
   std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;
   bool IsAlone(const Line& line, const double* x, double length) const;
   bool EvalBeside(const Line& line, const double* x, int side, int sense, double* place, double* tangent) const;
+  bool EvalBeside(const Line& line, const double* x, int side, int sense, double distance, double* place,
+                  double* tangent) const;
   void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, bool isSingular, const Line& line) const;
   bool RunsAlong(const Line& line, const double* way) const;
   bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line, double* before,

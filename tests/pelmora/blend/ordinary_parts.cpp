@@ -15,12 +15,14 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCurve.h"
 #include "VekRevolutionSurface.h"
 #include "VekSplineLaw.h"
@@ -28,7 +30,9 @@
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
@@ -463,5 +467,46 @@ TEST(OrdinaryParts, ABossOnADishOfRingsIsRoundedOnce) {
     EXPECT_EQ(lengths[0], part.pieces);
     EXPECT_EQ(swapped[0], part.pieces);
     EXPECT_NEAR(lengths[1], swapped[2], 0.02);
+  }
+}
+
+// The foot of a branch crosses lines between the patches of both pipes at an angle. What follows it is in as many
+// pieces as beside exact pipes, which have no such lines.
+TEST(OrdinaryParts, BlendsRunOverLinesBetweenPatches) {
+  constexpr double kPipe = 40, kBranch = 15;
+  BlendModel model;
+  const auto count = [&](VekSurface* pipe, VekSurface* branch) {
+    std::vector<int> pieces;
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, pipe, branch, VekSkillRunNow));
+    while (meeting->NextCurve()) {
+      VekEdgeCurve* const foot = meeting->GetEdgeCurve();
+      const VekCrvLimits on = foot->GetLimits();
+      VekVariableFilletTool fillet(model.newest, foot, model.factory->CreateLinearLaw(0, 3, 1, 5),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      pieces.push_back(static_cast<int>(model.Blend({pipe, 1}, {branch, 1}, fillet, foot).size()));
+      for (VekSurface* const surface : {pipe, branch})
+        for (const int side : {1, -1}) {
+          VekParallelConnectTool parallel(model.newest, side, model.factory->CreateConstantLaw(0, 1, 4), nullptr, 1, 0);
+          auto* const itf = static_cast<VekIPGMConnectTool*>(
+              VekOzmItfProtectedServices::QueryInterface(&parallel, IID_VekIPGMConnectTool, VekOzmItfKeep));
+          const std::unique_ptr<VekConnect> line(
+              CreateConnect(model.factory, model.newest, foot, 1, surface, 1, itf, VekSkillRunNow));
+          itf->Release();
+          pieces.push_back(line->GetNumberOfResults());
+        }
+    }
+    std::sort(pieces.begin(), pieces.end());
+    return pieces;
+  };
+  for (const double turn : {1.3, 1.42, 1.5}) {
+    const VekMathVector out = kY * std::cos(turn) + kUp * std::sin(turn),
+                        ahead = kX * std::cos(0.4) + kY * std::sin(0.4);
+    const VekMathAxis along(VekMathPoint(-100, 0, 0), out, kX ^ out, kX), up({}, ahead, kUp ^ ahead, kUp);
+    const std::vector<int> exact = count(model.factory->CreateCylinder(along, kPipe, 0, 200, 0, Vek2PI),
+                                         model.factory->CreateCylinder(up, kBranch, 0, 100, 0, Vek2PI));
+    ASSERT_FALSE(exact.empty());
+    EXPECT_EQ(count(MakePipe(model.factory, along, kPipe, 200), MakePipe(model.factory, up, kBranch, 100)), exact)
+        << turn;
   }
 }

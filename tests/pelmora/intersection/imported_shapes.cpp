@@ -213,4 +213,35 @@ TEST(ImportedShapes, MeetOthersOfTheirSize) {
   }
 }
 
+// A pipe leans on a ball, and their circle crosses lines between patches of both at an angle. Only the tiny arcs over
+// these lines may bend otherwise, where parameters do.
+TEST(ImportedShapes, MeetInEdgesThatBendEvenlyBesideLinesBetweenPatches) {
+  constexpr double kRadius = 10, kBall = 12, kOverLine = 0.02;
+  constexpr int kSamples = 50;
+  const TestModel m;
+  const VekMathTransformation place(0.7, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+  for (const double lean : {0.5, 0.9, 1.3}) {
+    const VekMathTransformation askew(lean, VekMathLine(VekMathPoint(), VekMathVector(1, 0.5, 0)));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, Import(m, place * askew, MakeBall(0, kBall)),
+                              Import(m, place, MakePipe(kRadius, 0, 90)), VekSkillRunNow));
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      EXPECT_LT(edge->GetNumberOfArcs(), 50);
+      for (int arc = 1; arc <= edge->GetNumberOfArcs(); ++arc) {
+        const VekCrvLimits part = edge->GetArcLimits(arc);
+        if (edge->EvalPoint(part.GetLow()).DistanceTo(edge->EvalPoint(part.GetHigh())) < kOverLine) continue;
+        for (int i = 0; i <= kSamples; ++i) {
+          VekMathVector way, bend;
+          edge->Eval(edge->CreateParam(std::lerp(part.GetLow().GetLocalParam(), part.GetHigh().GetLocalParam(),
+                                                 static_cast<double>(i) / kSamples),
+                                       arc),
+                     VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &way, &bend);
+          ASSERT_NEAR((way ^ bend).Norm() / std::pow(way.Norm(), 3) * kRadius, 1, 0.01) << lean << " arc " << arc;
+        }
+      }
+    }
+  }
+}
+
 }  // namespace
