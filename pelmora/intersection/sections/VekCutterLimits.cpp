@@ -278,6 +278,7 @@ VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places,
 // does so, too.
 void VekCutterLimits::GoToPole(const Stop& pole, Course course, Stops& part) const {
   constexpr int kSteps = 5;
+  const double most = GetMiss(heights_.GetLeast());
   const Stop& last = part.back();
   Stop end = pole;
   for (int i = 0; i < kSteps; ++i) {
@@ -285,12 +286,12 @@ void VekCutterLimits::GoToPole(const Stop& pole, Course course, Stops& part) con
     const Place way = heights_.GetWay(last.at, pole.at, end.at);
     const VekMathPoint at = heights_.EvalPoint(end.at);
     const double away = map_.GetWayToPole(at);  // just behind a corner the line leads elsewhere, perhaps along the axis
-    if (away <= heights_.GetLeast() || !heights_.GetSteps(end.at, way, along, across)) break;
+    if (away <= most || !heights_.GetSteps(end.at, way, along, across)) break;
     const VekMathVector step = heights_.EvalPoint(heights_.GoOn(end.at, along, away)) - at;
     end.at = heights_.GoOn(end.at, along, map_.GetStepToAxis(at, step * (1 / step.Norm())));
     if (course == Crossing) heights_.MoveToPlane(end.at, heights_.GetWay(last.at, pole.at, end.at), pair_.resolution);
   }
-  if (map_.GetWayToPole(heights_.EvalPoint(end.at)) > GetMiss(heights_.GetLeast()))
+  if (map_.GetWayToPole(heights_.EvalPoint(end.at)) > most)
     end.at = FindOnLine(
         last, pole,
         VekBisect<40>(0, 1,
@@ -468,7 +469,9 @@ VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, C
   Parts parts;
   if (places.empty()) return parts;
   const Stops whole = Divide(places, course);
-  for (Stops& stops : CutAtPoles(whole, course)) Clip(stops, course, parts);
+  for (Stops& stops : CutAtPoles(whole, course)) {
+    Clip(stops, course, parts);
+  }
   // A pole is inside also where the line reaches it only with angles beyond the limits.
   for (const Stop& stop : whole) {
     const auto isHere = [&](const Place& end) { return heights_.GetLength(end, stop.at) <= pair_.resolution; };

@@ -39,12 +39,11 @@ class VekCutterLimits {
   // Those of the nearest place on the cutter, with an angle near another one.
   Place GetParams(const VekMathPoint& at, const Place& near) const { return Unroll(map_.GetParams(at), near); }
   Place Unroll(Place params, const Place& near) const;
-  // A line that misses a pole by so little ends in it. That of a shape whose control points were typed lies a little
-  // beside the one that was meant.
+  // A line that misses a pole by so little ends in it. Where control points were typed, it was meant to.
   bool IsInPole(const VekMathPoint& at) const { return map_.GetWayToPole(at) <= GetMiss(heights_.GetHair()); }
 
  private:
-  double GetMiss(double exact) const { return heights_.GetCutter().IsRounded() ? heights_.GetTyped() : exact; }
+  double GetMiss(double exact) const { return heights_.MayMissCrossings() ? heights_.GetTyped() : exact; }
   struct Stop {
     Place at, on;  // the latter on the cutter
     VekMathPoint point;

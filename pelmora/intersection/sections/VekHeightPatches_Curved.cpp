@@ -177,9 +177,11 @@ std::optional<VekHeightPatches::Place> VekHeightPatches::FindTip() const {
   if (!surface_.InvertPoint(cutter_.GetFrame()[0].GetOrigin(), limits, at)) return std::nullopt;
   at.GetParams(params[0], params[1]);
   Place tip = FindPlace(params);
-  constexpr double kRounding = 1e-9;  // of a piece: on a crease, what is just beside it may lie on another patch
-  for (double& x : tip)
-    if (std::abs(x - std::round(x)) <= kRounding) x = std::round(x);
+  for (const size_t d : {0, 1}) {  // on a crease, what is just beside it may lie on another patch
+    Place side = tip;
+    side[d] = std::round(tip[d]);
+    if (GetLength(tip, side) <= GetTyped()) tip = side;
+  }
   return tip;
 }
 
