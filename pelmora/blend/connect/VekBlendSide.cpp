@@ -26,8 +26,37 @@ constexpr double kClosedSection = 1e-10;
 // Row k of a jet: the coefficient of du^i dv^j stands at (i + j) (i + j + 1) / 2 + j.
 VekMathVector Coefficient(const double* jet, int k) { return VekMathVector(jet + 3 * k); }
 
+// Whether a place just below the line at which patch `patch` ends, of parameter k, belongs to the next one. Rounding
+// leaves slight kinks between the patches of imported surfaces. Where a contact runs along such a line, now on this
+// side of it, now on that, a kink throws it back each time. A hair beside the line both formulas tell the same place,
+// so one will do.
+bool BelongsBehind(const VekSurface& surface, const double* uv, const int* patch, int k, double line) {
+  constexpr double kMostHair = 5, kMostGap = 0.1, kMostKink = 2e-4;  // in resolutions; of the slope
+  constexpr double kReach = 1e5;  // in resolutions: how far the centres of supports are that bend, at most
+  const double at[2] = {k == 0 ? line : uv[0], k == 0 ? uv[1] : line},
+               resolution = surface.GetToleranceObject().Resolution();
+  double below[9], behind[9];
+  surface.EvalJet(patch[0], patch[1], at[0], at[1], 1, below);
+  surface.EvalJet(patch[0] + (k == 0), patch[1] + (k == 1), at[0], at[1], 1, behind);
+  const double speed = Coefficient(below, 1 + k).Norm(),
+               kink = (Coefficient(behind, 1 + k) - Coefficient(below, 1 + k)).Norm();
+  return kink <= kMostKink * speed &&
+         line - uv[k] <= resolution * std::min(kMostHair / speed, kReach * kink / (speed * speed)) &&
+         (Coefficient(behind, 0) - Coefficient(below, 0)).Norm() <= kMostGap * resolution;
+}
+
 void Locate(const VekSurface& surface, const double* uv, int& i, int& j) {
-  surface.GetParamReference()->Locate(uv[0], uv[1], i, j);
+  const VekSurParamReference& reference = *surface.GetParamReference();
+  reference.Locate(uv[0], uv[1], i, j);
+  constexpr double kNear = 1e-2;  // of the patch
+  const int patch[2] = {i, j};
+  for (const int k : {0, 1}) {
+    const VekSurPatchAxis* const axis = k == 0 ? reference.GetAxisU() : reference.GetAxisV();
+    if (!axis || patch[k] >= axis->GetLast()) continue;
+    const double low = axis->GetLow(patch[k]), line = axis->GetLow(patch[k] + 1);
+    if (line - uv[k] > kNear * (line - low) || surface.GetContinuityAcrossPatches() > 0) continue;
+    if (BelongsBehind(surface, uv, patch, k, line)) ++(k == 0 ? i : j);
+  }
 }
 
 VekBlendMotion Compose(const double* jet, const double* d1, const double* d2) {

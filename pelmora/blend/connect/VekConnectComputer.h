@@ -355,11 +355,17 @@ class VekConnectComputer : public VekOzmVirtual {
 
   int CountStretchesIn(const VekMathIntervalND& domain, int side, int k) const;
   void FindTracks(VekMathSetOfPointsND& starts);
-  // The end of an unknown along which a contact runs, and how far beyond it a place still counts as on it.
+  // The end of an unknown along which a contact runs, and how far beyond it a place still counts as on it. A seam is
+  // moved there: what lies beyond it is no longer found at its other end, too.
   struct Border {
     int unknown;
     bool isHigh;
-    double value;
+    double room;  // below 0 at the low end
+    bool isSeam;
+    void MoveIn(VekMathIntervalND& box) const {
+      if (isHigh || isSeam) box.SetMax(unknown, box.GetMax(unknown) + room);
+      if (!isHigh || isSeam) box.SetMin(unknown, box.GetMin(unknown) + room);
+    }
   };
   void FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders, bool isLost = false) const;
   std::vector<Border> FindBordersAlong();

@@ -12,11 +12,12 @@
 
 // Appends the borders on which x lies, or beyond which by less than a resolution, when the contact runs along them, and
 // the blend has no other end there. Marked supports have room behind theirs, and behind a seam the support itself goes
-// on: but not for a place from which no march got on (`isLost`). There the surface has a slight kink, and the blend
-// lies outside on both sides of the seam.
+// on. But rounding leaves a slight kink there: where the blend came in several tracks, it took the contact over the
+// seam again and again, and from a place from which no march got on (`isLost`), the blend lies outside on both sides.
 void VekConnectComputer::FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders,
                                           bool isLost) const {
   constexpr double kAlong = 0.01;  // the most that the contact moves across the border, as a part of its way
+  constexpr double kAtSeam = 5;    // in resolutions: no support ends there
   double speeds[kVekUnknowns], there[kVekUnknowns];
   sides_.FindSpeeds(x, dimension_, speeds);
   std::vector<Border> found;
@@ -32,10 +33,15 @@ void VekConnectComputer::FindBordersAlong(const double* x, const double* way, st
           std::fabs(way[across]) * speeds[across] > kAlong * std::fabs(way[along]) * speeds[along])
         return;
       std::copy_n(x, dimension_, there);
-      if (!supports_[i].marked && (isLost || !MoveOverSeam(i, across, there)))
-        found.push_back({across, isHigh, border + (isHigh ? room : -room)});
+      const bool isSeam = MoveOverSeam(i, across, there);
+      if (!supports_[i].marked && (isLost || !isSeam || tracks_.size() > 1))
+        found.push_back({across, isHigh, (isHigh ? room : -room) * (isSeam ? kAtSeam : 1), isSeam});
     }
-  borders.insert(borders.end(), found.begin(), found.end());
+  for (const Border& border : found)
+    if (std::none_of(borders.begin(), borders.end(), [&](const Border& known) {
+          return known.unknown == border.unknown && (known.isSeam || known.isHigh == border.isHigh);
+        }))
+      borders.push_back(border);
 }
 
 std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
@@ -63,7 +69,7 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
   }
   for (int i = 0; i < starts.GetNumberOfPoints() && borders.empty(); ++i)
     if (IsGoodStart(starts[i]) && system_->EvalTangent(starts[i], way) == VekMathOK)
-      FindBordersAlong(starts[i], way, borders);
+      FindBordersAlong(starts[i], way, borders, true);
   return borders;
 }
 
@@ -91,12 +97,7 @@ void VekConnectComputer::FollowBorders(VekMathSetOfPointsND& starts) {
   std::vector<VekBlendTrack> pieces;
   if (!borders.empty()) {
     ownDomain_ = domain;
-    for (const Border& border : borders)
-      for (VekMathIntervalND* const box : {&domain_, &extendedDomain_})
-        if (border.isHigh)
-          box->SetMax(border.unknown, std::max(box->GetMax(border.unknown), border.value));
-        else
-          box->SetMin(border.unknown, std::min(box->GetMin(border.unknown), border.value));
+    for (const Border& border : borders) border.MoveIn(domain_), border.MoveIn(extendedDomain_);
     pieces.swap(tracks_);
     for (VekMathSetOfPointsND& some : computedInits_) some.Reset();
     VekMathSetOfPointsND again(dimension_);
@@ -104,9 +105,12 @@ void VekConnectComputer::FollowBorders(VekMathSetOfPointsND& starts) {
     const auto leaves = [&](const VekBlendTrack& track) {
       const VekMathSetOfPointsND& points = *track.points;
       return std::any_of(borders.begin(), borders.end(), [&](const Border& border) {
-        const double end = border.isHigh ? domain_.GetMax(border.unknown) : domain_.GetMin(border.unknown);
-        return std::min(std::fabs(points[0][border.unknown] - end),
-                        std::fabs(points[points.GetNumberOfPoints() - 1][border.unknown] - end)) <= tolerance_.Epsg();
+        const auto endsAt = [&](double end) {
+          return std::min(std::fabs(points[0][border.unknown] - end),
+                          std::fabs(points[points.GetNumberOfPoints() - 1][border.unknown] - end)) <= tolerance_.Epsg();
+        };
+        return ((border.isHigh || border.isSeam) && endsAt(domain_.GetMax(border.unknown))) ||
+               ((!border.isHigh || border.isSeam) && endsAt(domain_.GetMin(border.unknown)));
       });
     };
     if (!tracks_.empty() && std::none_of(tracks_.begin(), tracks_.end(), leaves)) {
