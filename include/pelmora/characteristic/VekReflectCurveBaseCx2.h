@@ -82,6 +82,7 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
   void CleanResults();
   void TakeLimits();
   void FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite);
+  bool FindOnTwin(const std::shared_ptr<const VekReflectPlane>& plane);
 
   VekConfigurationRef configuration_;
   VekLocked<VekSurface> surface_;

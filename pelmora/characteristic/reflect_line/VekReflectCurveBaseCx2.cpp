@@ -87,6 +87,7 @@ int VekReflectCurveBaseCx2::RunOperator() {
     return 0;
   }
   try {
+    if (FindOnTwin(plane)) return 0;
     FindLines(plane, false);
     if (plane->isFolded)
       FindLines(std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, light, true),

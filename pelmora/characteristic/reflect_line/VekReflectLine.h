@@ -28,6 +28,7 @@ class VekReflectLine {
   // One known to be straight in the parameter plane needs no search for the places between those of its track.
   VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track, bool isStraight);
 
+  const VekMathSetOfPointsNDWithVectors& GetTrack() const { return *track_; }
   VekPCurve* CreatePCurve();  // a new one at each call; null when none could be made
   VekReflectCurveSign GetSign() const { return sign_; }
   int GetOrientation() const { return orientation_; }

@@ -1741,6 +1741,43 @@ TEST(ReflectLines, MayBeShortOnTinySurfaces) {
   EXPECT_EQ(count, 3);
 }
 
+// A ring as other programs write it, with three decimals, that lies in its mould, or stands there. Its lines run along
+// rows of control points: rounding leads them to either side.
+TEST(ReflectLines, PartImportedRingsLikeExactOnes) {
+  TestModel model;
+  constexpr double kMajor = 60, kMinor = 20;
+  constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
+  for (int turn = 0; turn < 4; ++turn) {
+    SCOPED_TRACE(turn);
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekMathGridOfPoints poles(9, 9);
+    std::vector<double> weights;
+    for (int j = 0; j < 9; ++j)
+      for (int i = 0; i < 9; ++i) {
+        const double radius = kMajor + kMinor * kCorner[j][0];
+        VekMathPoint at = place * VekMathPoint(radius * kCorner[i][0], radius * kCorner[i][1], kMinor * kCorner[j][1]);
+        for (int k = 0; k < 3; ++k) at[k] = std::round(1e3 * at[k]) / 1e3;
+        poles(i, j) = at, weights.push_back((i % 2 ? VekSQRT2 / 2 : 1) * (j % 2 ? VekSQRT2 / 2 : 1));
+      }
+    VekSurface* const ring = model.factory->CreateNurbsSurface(knots, knots, 1, poles, weights.data());
+    const struct {
+      VekMathVector way;
+      int count;
+      double length;
+    } cases[] = {{VekMathVector(0, 0, 1), 3, Vek2PI * (40 + 2 * 80)},  // the outer one lies on the seam: told twice
+                 {VekMathVector(1, 0, 0), 12, Vek2PI * 2 * (kMajor + kMinor)}};
+    for (const auto& [way, count, length] : cases) {
+      const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+          model.factory, model.newest, ring, VekMathDirection(place * way), VekPIBY2, VekSkillRunNow));
+      double found = 0;
+      while (lines->NextCurve()) found += GetLength(lines->GetPCurve());
+      EXPECT_EQ(lines->GetNumberOfPCurves(), count);
+      EXPECT_NEAR(found, length, 0.01);
+    }
+  }
+}
+
 TEST(ReflectLines, AreReplayed) {
   CheckReplay("VekSweepCharacteristicCurve", [](bool other) {
     TestModel model;
