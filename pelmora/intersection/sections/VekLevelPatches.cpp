@@ -268,18 +268,32 @@ std::vector<VekLevelPatches::Place> VekLevelPatches::FindNearPlane(int fixed, do
   return near;
 }
 
-// Whether the surface passes the plane on the way from a border, which is on one side of it.
-bool VekLevelPatches::PassesBeside(int fixed, double line, double at) const {
+// The first clear height on the way inwards from a border; 0 where there is none.
+double VekLevelPatches::GetHeightBeside(int fixed, double line, double at) const {
   const Place x = VekHeightPatches::OnLine(fixed, line, at);
   const double sense = line == 0 ? 1 : -1;
   Place inwards, along;
-  if (!heights_.GetSteps(x, {sense * (1 - fixed), sense * fixed}, inwards, along)) return false;
+  if (!heights_.GetSteps(x, {sense * (1 - fixed), sense * fixed}, inwards, along)) return 0;
   for (double way = heights_.GetNarrow();; way *= 2) {
     const Place there = heights_.GoOn(x, inwards, way);
-    if (!heights_.IsInside(there)) return false;
-    if (const double height = heights_.Eval(there); std::abs(height) > 2 * resolution_)
-      return height * heights_.Eval(x) < 0;
+    if (!heights_.IsInside(there)) return 0;
+    if (const double height = heights_.Eval(there); std::abs(height) > 2 * resolution_) return height;
   }
+}
+
+// Whether the surface passes the plane on the way from a border, which is on one side of it.
+bool VekLevelPatches::PassesBeside(int fixed, double line, double at) const {
+  return GetHeightBeside(fixed, line, at) * heights_.Eval(VekHeightPatches::OnLine(fixed, line, at)) < 0;
+}
+
+// Whether a part of a border counts. A seam does where the surface passes the plane there all along: rounding would
+// lead the line from one of its sides to the other. Elsewhere lines go on behind it.
+bool VekLevelPatches::IsEdge(const Stretch& border) const {
+  if (!heights_.IsClosed(border.fixed)) return true;
+  const int end = n_[1 - border.fixed];
+  const double at = 0.31 * end;
+  return border.low == 0 && border.high == end &&
+         GetHeightBeside(border.fixed, 0, at) * GetHeightBeside(border.fixed, n_[border.fixed], at) < 0;
 }
 
 // The part of such a stretch that lies in the plane. None where the line only meets the plane: then it leaves it
@@ -368,7 +382,8 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
   const auto go = [&](double share) { return stretch.GetPlace(std::lerp(stretch.low, stretch.high, share)); };
   const double length = heights_.GetLengthOfSide(go(0), go(1));
   const auto isNarrow = [&](double share) {
-    constexpr double kNarrow = 0.5;  // of the length
+    constexpr double kNarrow = 0.5;   // of the length
+    constexpr double kBetween = 0.4;  // off the middle, where a ring comes back to the plane
     const size_t f = static_cast<size_t>(stretch.fixed);
     const Place at = go(share);
     Place beside, across;  // slim patches that were typed tell only how the other parameter leads away
@@ -378,7 +393,7 @@ bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
              there[f] = std::clamp(there[f], 0., static_cast<double>(n_[f]));
              if (there[f] == at[f] || std::abs(heights_.Eval(there)) > resolution_) return true;
              if (there[f] > 0 && there[f] < n_[f]) return false;
-             there[f] = 0.5 * (at[f] + there[f]);  // the other border may lie in the plane, too
+             there[f] = std::lerp(at[f], there[f], kBetween);  // the other border may lie in the plane, too
              return std::abs(heights_.Eval(there)) > resolution_;
            });
   };
@@ -415,9 +430,9 @@ void VekLevelPatches::FindBorders() {
   constexpr double kLeast = 0.5;  // of a patch: a shorter one only meets the plane flatly
   for (const int fixed : {0, 1})
     for (const int line : {0, n_[fixed]})
-      for (const auto& [low, high] : heights_.IsClosed(fixed) ? std::vector<Place>() : FindNearPlane(fixed, line))
+      for (const auto& [low, high] : FindNearPlane(fixed, line))
         if (const std::optional<Stretch> border = FindStretch(fixed, line, low, high);
-            border && border->high - border->low > kLeast && IsNarrow(*border))
+            border && border->high - border->low > kLeast && IsNarrow(*border) && IsEdge(*border))
           borders_.push_back(*border);
 }
 

@@ -58,7 +58,9 @@ class VekLevelPatches {
   void KeepGround(int d, int row, int low, int high);
   double GetSpread(int i, int j) const;                            // of the distance
   std::vector<Place> FindNearPlane(int fixed, double line) const;  // from low to high
+  double GetHeightBeside(int fixed, double line, double at) const;
   bool PassesBeside(int fixed, double line, double at) const;
+  bool IsEdge(const Stretch& border) const;
   std::optional<Stretch> FindStretch(int fixed, double line, double low, double high);
   bool IsNarrow(const Stretch& stretch) const;
   bool IsOnBorder(int fixed, int line, int piece) const;

@@ -244,4 +244,19 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenlyBesideLinesBetweenPatches) {
   }
 }
 
+// Moulds part where the seam is. Rounding leads the line there from one of its sides to the other.
+TEST(ImportedShapes, PartAlongTheirSeamInOneLine) {
+  const TestModel m;
+  for (const Profile& profile : {MakePipe(20, -5, 50), MakeCone(20, 18, 0, 40), MakeRing(40, 10)})
+    for (int turn = 0; turn < 8; ++turn) {
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      VekSurface* const part = Import(m, place, profile, 1e-3);
+      VekSurface* const face = m.factory->CreatePlane(place * VekMathPoint(0, 0, 0), place * VekMathPoint(1, 0, 0),
+                                                      place * VekMathPoint(0, 0, 1));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, face, part, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCurves(), 2) << turn;
+    }
+}
+
 }  // namespace
