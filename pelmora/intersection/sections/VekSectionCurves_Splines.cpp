@@ -47,8 +47,12 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   Place jet[3];
   spline.Eval(t - spline.start, jet);
   const Place bent = std::exchange(jet[0], heights_.KeepInside(jet[0]));
+  // What a border holds back by more than rounding runs along it. A line that only ends there comes to it as it does.
+  const auto isHeld = [&](size_t unknown, double from, double to) {
+    return std::abs(to - from) * pair_->speed[unknown] > pair_->exact;
+  };
   for (const size_t d : {0, 1})
-    if (jet[0][d] != bent[d]) jet[1][d] = jet[2][d] = 0;  // it runs along the border
+    if (isHeld(static_cast<size_t>(onSurface_) + d, bent[d], jet[0][d])) jet[1][d] = jet[2][d] = 0;
   const auto& [x, first, second] = jet;
   VekCurveNode node;
   node.param = t;
@@ -69,8 +73,8 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
     const size_t k = static_cast<size_t>(d);
     node.x[onSurface_ + d] = x[k], node.first[onSurface_ + d] = first[k], node.second[onSurface_ + d] = second[k];
     node.x[onCutter_ + d] = onCutter[k];
-    const bool isInside = onCutter[k] == unbound[k];  // else it runs along the border
-    node.first[onCutter_ + d] = isInside ? on.way[k] : 0, node.second[onCutter_ + d] = isInside ? on.bend[k] : 0;
+    const bool isAlong = isHeld(static_cast<size_t>(onCutter_) + k, unbound[k], onCutter[k]);
+    node.first[onCutter_ + d] = isAlong ? 0 : on.way[k], node.second[onCutter_ + d] = isAlong ? 0 : on.bend[k];
   }
   return node;
 }

@@ -1004,3 +1004,32 @@ TEST(PlaneSections, MeetDiscsInTheirCornersAndBesideThem) {
     EXPECT_NEAR(length, c.length, 0.02);
   }
 }
+
+// A scanned pipe: its rings sway by half a resolution. Where a line comes to the seam, rounding does not turn it there.
+TEST(PlaneSections, LeadStraightToTheSeamOfAScan) {
+  const TestModel m;
+  constexpr int kAround = 13;
+  constexpr double kHeights[] = {0, 10. / 3, 10, 20, 30, 110. / 3, 40};
+  std::vector<double> knots;
+  for (int i = 0; i < kAround - 1; ++i) knots.push_back(i);
+  VekSurface* const level =
+      m.factory->CreatePlane(VekMathPoint(0, 0, 20), VekMathPoint(1, 0, 20), VekMathPoint(0, 1, 20));
+  for (const int scan : {1065, 2019, 2858}) {
+    VekMathGridOfPoints poles(kAround + 1, 7);
+    for (int i = 0; i <= kAround; ++i)
+      for (int j = 0; j < 7; ++j) {
+        const int k = i % kAround;
+        const double angle = Vek2PI * k / kAround, radius = k == 0 ? 20 : 20.3,
+                     sway = 0.0005 * std::sin(1.7 * scan + 12.9898 * k + 78.233 * j);
+        poles(i, j) = VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), kHeights[j] + sway);
+      }
+    VekSurface* const pipe =
+        m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, {0, 1, 2, 3, 4}), 0, poles, nullptr);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, level, pipe, VekSkillRunNow));
+    ASSERT_TRUE(op->NextCurve());
+    const VekPCurve* const edge = op->GetPCurve(1);
+    for (const VekCrvParam& end : {edge->GetStartLimit(), edge->GetEndLimit()})
+      EXPECT_GT(edge->EvalFirstDeriv(end).Norm(), 0.1) << scan;
+  }
+}
