@@ -23,8 +23,7 @@ bool VekTrackComparison::AreSame(const VekMathSetOfPointsND& track, const VekMat
   if (!HaveSameEnds(track, other)) return false;
   double inside[kVekUnknowns];
   FindOffEnds(track, inside);
-  const double most = std::max(kVekOffChord * tolerance_.Resolution(),
-                               kLeap * blend_.MeasureMove(track[0], track[track.GetNumberOfPoints() - 1]));
+  const double most = GetRoomBeside(track);  // the ends of a ring say nothing of its size
   // Two rings may touch where they begin, and again halfway.
   const Outline outline = FindOutline(track);
   return PassesBy(other, inside, most) && std::all_of(outline.inner.begin(), outline.inner.end(),
