@@ -115,6 +115,7 @@ template <class Conic, int kSizes>
 static VekGeometry* Read(VekGeometryReader& in) {
   const VekMathPoint center = in.Point();
   const VekMathVector first = in.Vector(), second = in.Vector();
+  in.RequireRightAngle(first, second);
   double sizes[kSizes];
   in.Numbers(sizes, kSizes);
   const auto [start, end] = in.Range();

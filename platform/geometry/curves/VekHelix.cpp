@@ -126,6 +126,7 @@ void VekHelix::Write(VekGeometryWriter& out) const {
 static VekGeometry* Read(VekGeometryReader& in) {
   const VekMathPoint origin = in.Point();
   const VekMathVector first = in.Vector(), second = in.Vector(), axis = in.Vector();
+  in.RequireRightAngle(first, second), in.RequireRightAngle(second, axis), in.RequireRightAngle(axis, first);
   const double radius = in.Number(), pitch = in.Number(), taper = in.Number();
   const auto [start, end] = in.Range();
   return in.Make<VekHelix>(origin, first, second, axis, radius, pitch, taper, start, end);

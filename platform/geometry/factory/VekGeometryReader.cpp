@@ -44,6 +44,11 @@ void VekGeometryReader::Fail(const char* reason) {
   VekGeometricObjectsInputError::Raise(text.c_str());
 }
 
+void VekGeometryReader::RequireRightAngle(const VekMathVector& first, const VekMathVector& second) {
+  constexpr double kSkew = 1e-6;  // rounding leaves much less
+  Require(std::fabs(first * second) <= kSkew * first.Norm() * second.Norm(), "directions are not at right angles");
+}
+
 namespace {
 
 constexpr int kMostDegree = 64;  // no curve needs more, and tables grow with its square

@@ -61,6 +61,8 @@ class PELMORA_EXPORT VekGeometryReader {
   void Require(bool sound, const char* reason) {
     if (!sound) Fail(reason);
   }
+  // Fails when directions that were at right angles no longer are.
+  void RequireRightAngle(const VekMathVector& first, const VekMathVector& second);
   [[noreturn]] void Fail(const char* reason);
 
   template <class T, class... Data>

@@ -384,10 +384,7 @@ VekCanonicalExtent VekCanonicalSurface::ReadFrame(VekGeometryReader& in, VekMath
   const VekMathPoint origin = in.Point();
   VekMathVector x = in.Vector(), y = in.Vector(), z = in.Vector();
   in.Require(axis.Set(origin, x, y, z) == 0, "axis system");
-  constexpr double kSkew = 1e-6;  // rounding leaves much less
-  axis.GetDirections(x, y, z);
-  in.Require(std::max({std::fabs(x * y), std::fabs(y * z), std::fabs(z * x)}) <= kSkew,
-             "axis system without right angles");
+  in.RequireRightAngle(x, y), in.RequireRightAngle(y, z), in.RequireRightAngle(z, x);
   extent.u.unit = in.Number(), extent.u.b = in.Number();
   extent.v.unit = in.Number(), extent.v.b = in.Number();
   in.Require(extent.u.unit > 0 && extent.v.unit > 0, "parameter unit");

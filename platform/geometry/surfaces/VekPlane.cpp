@@ -179,6 +179,7 @@ VekGeometry* VekPlane::Read(VekGeometryReader& in) {
   const VekMathVector first = in.Vector(), second = in.Vector();
   VekMathPlane plane;
   in.Require(plane.Set(origin, first, second) == 0, "directions of a plane");
+  in.RequireRightAngle(first, second);
   VekSurNaturalMap maps[2];
   for (VekSurNaturalMap& map : maps) map.unit = in.Number(), map.b = in.Number();
   in.Require(maps[0].unit != 0 && maps[1].unit != 0, "parameter unit");

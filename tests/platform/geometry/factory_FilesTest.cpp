@@ -413,3 +413,27 @@ TEST(FactoryFiles, DamageEndsInAClearErrorOrSoundGeometry) {
   EXPECT_GT(refused, copies / 2);
   EXPECT_LT(refused, copies);
 }
+
+// Of two directions at right angles, one was damaged.
+TEST(FactoryFiles, RefuseSkewDirections) {
+  const VekMathPlane frame(VekMathPoint(), VekMathVector(0.6, 0.8, 0), VekMathVector(-0.8, 0.6, 0));
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "skew.vkg";
+  for (const bool isPlane : {true, false}) {
+    VekGeoFactory* const factory = VekCreateOzmContainer();
+    if (isPlane)
+      factory->CreatePlane(frame);
+    else
+      factory->CreateCircle(5, frame);
+    VekSaveContainer(factory, path.c_str());
+    VekCloseOzmContainer(factory);
+    const std::vector<char> saved = ReadAll(path);
+    std::vector<uint8_t> bytes(saved.begin(), saved.end());
+    size_t at = 0;
+    while (at + 8 < bytes.size() && Get<double>(bytes, at) != frame.GetSecondDirection()[0]) ++at;
+    Put<double>(bytes, at, 0.8), Reseal(bytes);
+    std::ofstream(path, std::ios::binary)
+        .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    EXPECT_THROW(VekLoadContainer(path.c_str()), VekGeometricObjectsInputError::ThrowSmartPtr) << isPlane;
+  }
+}
