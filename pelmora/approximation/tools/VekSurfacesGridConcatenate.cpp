@@ -34,6 +34,7 @@ VekSurfacesGridConcatenate::VekSurfacesGridConcatenate(VekGeoFactory* factory, V
       count_{nU, nV},
       tolerance_(VekToleranceOf(factory).Resolution()),
       angleTolerance_(VekCornerAngle) {
+  if (VekReportIf(!(surfaces && exchange && invertU && invertV && startU && endU && startV && endV))) return;
   for (int k = 0; k < nU * nV; ++k)
     cells_.push_back({surfaces[k], exchange[k], invertU[k], invertV[k], {startU[k], startV[k]}, {endU[k], endV[k]}});
 }

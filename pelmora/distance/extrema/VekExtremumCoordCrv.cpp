@@ -34,7 +34,7 @@ void VekExtremumCoordCrv::SetSearch(Direction direction, MinMax kind) { directio
 void VekExtremumCoordCrv::GetPointSolution(int& curve, VekCrvParam& param) const { curve = curve_, param = param_; }
 
 int VekExtremumCoordCrv::Run() {
-  if (VekReportIf(!factory_)) return 0;
+  if (VekReportIf(!factory_ || (numberOfCurves_ > 0 && !(curves_ && limits_)))) return 0;
   for (int i = 0; i < numberOfCurves_; ++i)
     if (curves_[i] && !VekIsFinite(limits_[i]))
       VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, "VekCrvLimits", "VekExtremumCoordCrv");

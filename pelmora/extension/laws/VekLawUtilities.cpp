@@ -111,7 +111,7 @@ int VekLawUtilities::GetScaleOption(VekLaw* law, int& valueExponent, int& paramE
 // --- From tables
 
 VekCompositeLaw* VekLawUtilities::CreatePiecewiseConstantLaw(int n, const double* params, const double* values) {
-  if (n < 2 || !factory_) return nullptr;
+  if (n < 2 || !factory_ || VekReportIf(!(params && values))) return nullptr;
   Pieces pieces{{params[0]}, {}, {}};
   for (int i = 0; i + 1 < n; ++i) pieces.Add(params[i + 1], std::make_unique<VekMathLinearX>(0, values[i]));
   return pieces.Create(factory_);
@@ -119,7 +119,7 @@ VekCompositeLaw* VekLawUtilities::CreatePiecewiseConstantLaw(int n, const double
 
 VekCompositeLaw* VekLawUtilities::CreatePiecewiseLinearLaw(int n, const double* params, const double* values,
                                                            int discontinuous) {
-  if (n < 2 || !factory_) return nullptr;
+  if (n < 2 || !factory_ || VekReportIf(!(params && values))) return nullptr;
   Pieces pieces{{params[0]}, {}, {}};
   for (int i = 0; i + 1 < n; ++i) {
     const double* ends = values + (discontinuous ? 2 * i : i);

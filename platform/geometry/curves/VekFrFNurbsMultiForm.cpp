@@ -8,6 +8,7 @@
 #include "VekBSpline.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathVector.h"
+#include "VekReportIf.h"
 
 VekBSpline VekFrFNurbsMultiForm::ToSpline() const {
   VekBSpline spline;
@@ -79,6 +80,7 @@ void VekFrFNurbsMultiForm::KnotInsertion(double value, int multiplicity, double 
 }
 
 void VekFrFNurbsMultiForm::MultipleKnotInsertion(const double* values, const int* multiplicities, int n, double tol) {
+  if (VekReportIf(n > 0 && !(values && multiplicities))) return;
   VekBSpline spline = ToSpline();
   if (!spline.RaiseMultiplicities(values, multiplicities, n, tol))
     VekGeometricObjectsInputError::Raise("The new knot lies outside the curve");

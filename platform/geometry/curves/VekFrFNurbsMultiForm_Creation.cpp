@@ -129,7 +129,7 @@ VekFrFNurbsMultiForm::VekFrFNurbsMultiForm(const VekFrFNurbsBipar& surface, int 
 
 VekFrFNurbsMultiForm::VekFrFNurbsMultiForm(const VekFrFNurbsMultiForm* const* pieces, int n, double gap,
                                            const VekTolerance& tolerance)
-    : VekFrFNurbsMultiForm(n > 0 && pieces[0]
+    : VekFrFNurbsMultiForm(n > 0 && pieces && pieces[0]
                                ? *pieces[0]
                                : (VekGeometricObjectsInputError::Raise("There are no pieces to join"), *pieces[0])) {
   tolerance_ = tolerance;

@@ -59,6 +59,7 @@ void VekFrFNurbsBipar::KnotInsertion(double value, int multiplicity, int directi
 
 void VekFrFNurbsBipar::MultipleKnotInsertion(const double* values, const int* multiplicities, int n, int direction,
                                              double tol) {
+  if (VekReportIf(n > 0 && !(values && multiplicities))) return;
   const VekKnotVector& knots = data_->GetKnots(direction);
   const double range = knots.GetKnots()[knots.GetNumberOfArcs()] - knots.GetKnots()[0];
   VekBSpline rows = data_->GetRows(direction);

@@ -11,9 +11,11 @@
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekGuard.h"
 #include "VekIPGMConnectTool.h"
 #include "VekKnotVector.h"
@@ -57,6 +59,7 @@
 #include "pelmora/analysis/VekSurNormal.h"
 #include "pelmora/approximation/VekCheapApproximation.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
+#include "pelmora/approximation/VekSurfacesGridConcatenate.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -95,6 +98,7 @@
 #include "pelmora/distance/VekDistanceSurSur.h"
 #include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
+#include "pelmora/distance/VekExtremumCoordCrv.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
@@ -104,6 +108,7 @@
 #include "pelmora/extension/VekExtrapolEdgeCrv.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolSurfacesForOffset.h"
+#include "pelmora/extension/VekLawUtilities.h"
 #include "pelmora/extension/VekMaxOffset.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
@@ -679,6 +684,16 @@ TEST(CallersInputs, ArraysMayBeMissing) {
       ->SetInits(nullptr, places, places, 2);
   VekMathSetOfPointsND pairs(2);
   EXPECT_EQ(FastIntersectionCrvCrv(c, nullptr, nullptr, nullptr, nullptr, 0, 0, 1, tolerance, pairs, 0), 0);
+  curve.MultipleKnotInsertion(nullptr, nullptr, 2, 1e-6);
+  VekFrFNurbsBipar(m.sheet, nullptr, tolerance).MultipleKnotInsertion(nullptr, nullptr, 2, 1);
+  const VekFrFNurbsMultiForm* const* const pieces = nullptr;
+  EXPECT_THROW(VekFrFNurbsMultiForm(c, pieces, 2, 1e-3, tolerance), VekGeometricObjectsInputError::ThrowSmartPtr);
+  VekLawUtilities laws(m.f, c);
+  EXPECT_EQ(laws.CreatePiecewiseLinearLaw(3, nullptr, nullptr, 0), nullptr);
+  EXPECT_EQ(laws.CreatePiecewiseConstantLaw(3, nullptr, nullptr), nullptr);
+  VekExtremumCoordCrv(m.f, c, nullptr, 1, nullptr, VekExtremumCoordCrv::X, VekExtremumCoordCrv::Minimum).Run();
+  VekSurfacesGridConcatenate(m.f, c, nullptr, 2, 2, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr)
+      .Run();
   int found;
   EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
