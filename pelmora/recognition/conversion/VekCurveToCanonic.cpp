@@ -189,6 +189,7 @@ void VekCurveToCanonic::RunOnPieces() {
                                 distance);
     };
     fit(isWide ? std::max(small, 0.1 * tolerance_) : small);
+    if (isWide && kind == 3) fit(tolerance_);  // control points with few decimals leave the plane by more than that
     const bool wantsLine = Wants({VekLine::kType});
     if (kind == 1 && !wantsLine) fit(small);  // a flat arc looks straight from afar
     if (kind == 1 && wantsLine) {

@@ -106,6 +106,7 @@ TEST(CurveToCanonic, FindsWhatCurvesAre) {
         {"an ellipse, but a circle is wanted", model.Spline(10, 4, 0.3, 5), "", VekCircle::kType},
         {"a circle, deformed by half the tolerance", model.Spline(10, 10, 0.3, 4, 0.00005), "VekCircle"},
         {"deformed by ten times the tolerance", model.Spline(10, 10, 0.3, 4, 0.001), ""},
+        {"a circle that leaves its plane as rounding does", model.Spline(10, 10, 0.3, 4, 0, 0.0005), "VekCircle"},
         {"a circle that leaves its plane", model.Spline(10, 10, 0.3, 4, 0, 0.01), ""},
         {"the same within a wide tolerance", model.Spline(10, 10, 0.3, 4, 0, 0.004), "VekCircle", 1, 0.05},
         {"a bow", model.Straight(-3, 12, 0, 1), ""},
