@@ -72,18 +72,26 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
   if (const double reach = kSurplus * (last - place) / slope; std::fabs(reach) < std::fabs(target - from))
     target = from + reach;
   double reached = from;
-  for (const double t : SpreadOverBoth(*reference, from, target, *curve, place, slope, epsg)) {
-    const VekMathPoint point = reference->EvalPoint(reference->CreateParam(t));
-    const double straight = map->Eval(t);
-    place = VekFindFoot(*curve, point, before + slope * (t - reached), -HUGE_VAL, HUGE_VAL,
-                        curve->GetToleranceObject().MinLength());
-    const double distance = point.DistanceTo(curve->EvalPoint(curve->CreateParam(place)));
-    if (!(distance <= gap) || !room.IsContaining(curve->CreateParam(place), epsg) ||
-        (place - before) * slope * (target - from) <= 0)
-      break;
-    holds = holds && point.DistanceTo(curve->EvalPoint(curve->CreateParam(straight))) <= gap;
+  const auto findFoot = [&](const VekCurve& on, const VekMathPoint& point, double near) {
+    return VekFindFoot(on, point, near, -HUGE_VAL, HUGE_VAL, curve->GetToleranceObject().MinLength());
+  };
+  const auto getGap = [&](double t, double w) {
+    return reference->EvalPoint(reference->CreateParam(t)).DistanceTo(curve->EvalPoint(curve->CreateParam(w)));
+  };
+  for (double t : SpreadOverBoth(*reference, from, target, *curve, place, slope, epsg)) {
+    place = findFoot(*curve, reference->EvalPoint(reference->CreateParam(t)), before + slope * (t - reached));
+    if (!(getGap(t, place) <= gap) || (place - before) * slope * (target - from) <= 0) break;
+    const bool isLast = !room.IsContaining(curve->CreateParam(place), epsg);  // the member ends on the way
+    if (isLast) {
+      const double end = findFoot(*reference, curve->EvalPoint(curve->CreateParam(last)),
+                                  std::lerp(reached, t, (last - before) / (place - before)));
+      if (!((end - reached) * (t - end) > 0 && std::fabs(end - reached) > epsg && getGap(end, last) <= gap)) break;
+      t = end, place = last;
+    }
+    holds = holds && getGap(t, map->Eval(t)) <= gap;
     pairs.emplace_back(t, std::clamp(place, room.GetLowParam(), room.GetHighParam()));
     before = place, reached = t;
+    if (isLast) break;
   }
   if (pairs.empty()) return;
   const auto [end, image] = pairs.back();

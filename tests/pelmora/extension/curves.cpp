@@ -322,6 +322,25 @@ TEST(ExtrapolCurve, AnEdgeOfLinesIsAsLongAsWasAskedFor) {
   EXPECT_NEAR(edge->GetLimits().GetHighParam(), 40, 1e-9);
 }
 
+// A floor beside a wall whose control points have four decimals, so that it is a little slower than the floor's line.
+TEST(ExtrapolCurve, AnEdgeOfAnImportedWallIsAsLongAsWasAskedFor) {
+  const Scene scene;
+  VekMathGridOfPoints poles(4, 2);
+  const double x[] = {0, 5, 20.0001, 30};
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 0, 10 * j);
+  VekSurface* const sides[] = {
+      scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0))),
+      scene.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 30}), MakeKnots(1, {0, 10}), 0, poles, nullptr)};
+  VekCurve* lines[2];
+  for (const int i : {0, 1})
+    lines[i] = scene.factory->CreatePLine(sides[i]->CreateParam(0, 0), sides[i]->CreateParam(30, 0), sides[i]);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateMergedCurve(lines[0], lines[1]);
+  EXPECT_EQ(scene.Extend(edge, edge->GetLimits().GetHigh(), 10, 1), 1);
+  EXPECT_NEAR(edge->EvalPoint(edge->GetLimits().GetHigh()).GetX(), 40, 1e-3);
+}
+
 // Not a resolution beyond it: then it would not grow at its other end any more.
 TEST(ExtrapolCurve, ACurveOnAClosedSurfaceEndsAtTheSeam) {
   const Scene scene;
