@@ -220,9 +220,20 @@ void VekBlendSide::EvalCurve(double t, VekMathVector* derivatives, int order) co
 
 void VekBlendSide::EvalNewPlace(double t, VekMathVector* derivatives, int order) const {
   int arc;
-  double local, rows[12];
+  double local, rows[12] = {};
   curve_->GetParamReference()->Locate(GetOwnParam(t), arc, local);
   curve_->EvalLocal(arc, local, (2 << order) - 1, rows);
+  // Where control points coincide, as in drawings, the curve stands still, and its derivatives are rounding. Those from
+  // right beside that place tell where it leads.
+  constexpr double kStill = 1e-6, kBeside = 1e-5;  // as a speed, as parameters are lengths; of the arc
+  const VekMathVector speed(rows + 3);
+  if (order > 0 && speed.SquareNorm() < kStill * kStill) {
+    const VekCrvLimits whole = curve_->GetInternalArcLimits(arc);
+    const double length = whole.GetHighParam() - whole.GetLowParam();
+    double beside[12] = {};
+    curve_->EvalLocal(arc, local + (local < 0.5 * length ? kBeside : -kBeside) * length, (2 << order) - 1, beside);
+    if (VekMathVector(beside + 3).SquareNorm() > speed.SquareNorm()) std::copy(beside + 3, beside + 12, rows + 3);
+  }
   double factor = 1;
   for (int k = 0; k <= order; ++k, factor /= scale_) derivatives[k] = VekMathVector(rows + 3 * k) * factor;
 }
