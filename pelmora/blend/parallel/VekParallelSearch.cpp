@@ -311,21 +311,37 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
     }
     isUnsure = isUnsure && isHere;
   }
+  // A large patch bends, and its parameters may run unevenly. From beside the guide's foot the search would be led
+  // astray, or to the other side: so it begins where the place is expected, as seen from nearer and nearer.
+  const double first[3] = {x[0], x[1], x[2]};
+  const bool isMoved = aside != 0 && Approach(piece, patch, onPiece + left * (aside / left.Norm()), x);
   const double start[3] = {x[0], x[1], x[2]};
   const bool mayHoldMore = AddCrossingFrom(piece, patch, x, isUnsure);
-  if (!isHere) return mayHoldMore;
+  if (!isHere || !isMoved) return mayHoldMore;
   bool isFound = MeasureGap(x) <= resolution_ && (surface_.EvalPoint(x + 1) - guide_.EvalPoint(x)) * left * aside > 0 &&
                  std::fabs(x[0] - start[0]) <= piece.high - piece.low;
   for (int k = 0; k < 2; ++k) isFound = isFound && std::fabs(x[k + 1] - start[k + 1]) <= patch.high[k] - patch.low[k];
   if (isFound) return mayHoldMore;
-  // A large patch bends, so the search may have begun close to the guide, from where it is led astray, or on its other
-  // side. Seen from there, the place is clearer.
-  double more[2];
-  const VekBlendContact there = surface_.Eval(start + 1, false);
-  if (!there.FindMove(onPiece + left * (aside / left.Norm()) - there.P, more)) return mayHoldMore;
-  x[0] = start[0];
-  for (int k = 0; k < 2; ++k) x[k + 1] = std::clamp(start[k + 1] + more[k], patch.low[k], patch.high[k]);
+  std::copy(first, first + 3, x);
   return AddCrossingFrom(piece, patch, x, isUnsure) || mayHoldMore;
+}
+
+// Moves x over the patch to below the target, until it is clearly on its side of the guide. False when it stays.
+bool VekParallelSearch::Approach(const Piece& piece, const Patch& patch, const VekMathVector& target, double* x) const {
+  constexpr int kMostMoves = 8;
+  bool isMoved = false;
+  for (int step = 0; step < kMostMoves; ++step) {
+    const VekBlendContact there = surface_.Eval(x + 1, false);
+    double more[2];
+    if (!there.FindMove(target - there.P, more)) break;
+    for (int k = 0; k < 2; ++k) {
+      const double to = std::clamp(x[k + 1] + more[k], patch.low[k], patch.high[k]);
+      isMoved = isMoved || to != x[k + 1];
+      x[k + 1] = to;
+    }
+    if (there.GetWay(more).Norm() <= kSure * piece.least) break;
+  }
+  return isMoved;
 }
 
 // Searches from x, which becomes the place that was found.

@@ -16,6 +16,7 @@
 #include "VekCompositeLaw.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekEllipse.h"
 #include "VekError.h"
 #include "VekGeoFactoryProtected.h"
@@ -54,8 +55,10 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjectionCrvSur.h"
 
@@ -266,6 +269,40 @@ TEST(Parallels, BeginWhereCurvesStandStill) {
   VekCurve* const loop =
       model.factory->CreateNurbsCurve(MakeKnots(3, {0, 2, 4, 6, 8, 10}), 0, VekMathSetOfPoints(poles, 8), nullptr);
   EXPECT_THROW(model.Create(loop, plane, model.Tool(1, 20))->Run(), VekError::ThrowSmartPtr);
+}
+
+// So do the parameters of a sheet at the corners of its drawing, and elsewhere they run unevenly.
+TEST(Parallels, LieBesideLinesOfSheetsThatStandStillAtTheirCorners) {
+  Model model;
+  // A sheet from one place to another, and as wide as `across`.
+  const auto makeSheet = [&](const VekMathPoint& from, const VekMathPoint& to, const VekMathVector& across) {
+    VekMathGridOfPoints poles(3, 2);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = (i < 2 ? from : to) + across * j;
+    return model.factory->CreateNurbsSurface(MakeKnots(2, {0, from.DistanceTo(to)}), MakeKnots(1, {0, across.Norm()}),
+                                             0, poles, nullptr);
+  };
+  const auto expectTwo = [&](VekCurve* guide, VekSurface* surface) {
+    const std::unique_ptr<VekConnect> blend = model.Create(guide, surface, model.Tool(0, 1));
+    ASSERT_NO_THROW(blend->Run());
+    EXPECT_EQ(blend->GetNumberOfResults(), 2);
+    for (blend->Beginning(); blend->Next();)
+      EXPECT_NEAR(MeasureLength(*blend->GetPiece()->GetGuide(1)), MeasureLength(*guide), 0.001);
+  };
+  VekSurface* const floor = makeSheet({0, 0, 0}, {150, 0, 0}, {0, 100, 0});
+  const auto at = [&](double x, double y) { return floor->CreateParam(std::sqrt(x * 150), y); };
+  expectTwo(model.factory->CreatePLine(at(74, 35), at(80, 35), floor), floor);
+  expectTwo(model.factory->CreatePLine(at(104, 11), at(104, 60), floor), floor);
+  // Walls on a plane: their feet stand still, too.
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const VekMathPoint feet[][2] = {{{7, 40, 0}, {-51, 11, 0}}, {{40, -4, 0}, {-46, 18, 0}}, {{-4, -35, 0}, {18, 55, 0}}};
+  for (const auto& [from, to] : feet) {
+    VekSurface* const wall = makeSheet(from, to, {0, 0, 20});
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, wall, plane, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    expectTwo(meeting->GetEdgeCurve(), plane);
+  }
 }
 
 // The parallel of an S without handles runs back for a moment at its ends, and so begins with a tip.
