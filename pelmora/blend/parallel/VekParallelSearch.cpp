@@ -271,6 +271,16 @@ bool VekParallelSearch::MayGraze(const Patch& patch, const double* x, const doub
   return false;
 }
 
+// Between two formulas the guide may turn by next to nothing, as where control points were rounded. A search from there
+// would see now one direction, now the other.
+double VekParallelSearch::LeaveBreak(const Piece& piece, double t) const {
+  constexpr double kAside = 0.1;  // of a formula
+  const auto next = std::upper_bound(breaks_.begin(), breaks_.end(), t);
+  const double from = next == breaks_.begin() ? piece.low : std::max(piece.low, *std::prev(next)),
+               to = next == breaks_.end() ? piece.high : std::min(piece.high, *next);
+  return std::clamp(t, std::lerp(from, to, kAside), std::lerp(to, from, kAside));
+}
+
 // The place in the middle of the pair at which the circle meets the surface, `aside` of the guide's foot. Of a long
 // piece beside a short patch only the part across from there counts. Returns whether the pair may hold more of the
 // parallel on that side.
@@ -282,7 +292,8 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
   const VekMathVector onPatch = surface_.EvalPoint(x + 1);  // its `middle` has other parameters between knots
   if (piece.reach > patch.reach)
     x[0] += 0.5 * (piece.high - piece.low) * std::clamp((onPatch - piece.middle) * piece.along / piece.reach, -1., 1.);
-  const VekMathVector onPiece = piece.reach > patch.reach ? guide_.EvalPoint(x) : piece.middle;
+  x[0] = LeaveBreak(piece, x[0]);
+  const VekMathVector onPiece = guide_.EvalPoint(x);
   VekMathVector way = onPiece - onPatch;
   if (aside != 0) way += left * (aside / left.Norm());
   way -= normal * (way * normal);

@@ -56,6 +56,7 @@ class VekParallelSearch {
   static double MeasureBend(const Patch& patch, double du, double dv);
   bool MayGraze(const Patch& patch, const double* x, const double* tangent, double stray) const;
   bool AddCrossing(const Piece& piece, const Patch& patch, double aside);
+  double LeaveBreak(const Piece& piece, double t) const;
   bool Approach(const Piece& piece, const Patch& patch, const VekMathVector& target, double* x) const;
   bool AddCrossingFrom(const Piece& piece, const Patch& patch, double* x, bool isUnsure);
   bool AddTouch(const Piece& piece, const Patch& patch);

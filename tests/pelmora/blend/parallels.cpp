@@ -305,6 +305,21 @@ TEST(Parallels, LieBesideLinesOfSheetsThatStandStillAtTheirCorners) {
   }
 }
 
+// The control points of imported lines are rounded, so they turn by next to nothing half way.
+TEST(Parallels, LieBesideLinesThatWereRounded) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  for (const double off : {0.0001, 0.0004, 0.0009}) {
+    const VekMathPoint poles[] = {{-50, 0, 0}, {0, off, 0}, {50, 0, 0}};
+    VekCurve* const line =
+        model.factory->CreateNurbsCurve(MakeKnots(1, {0, 50, 100}), 0, VekMathSetOfPoints(poles, 3), nullptr);
+    for (const int side : {1, -1}) {
+      VekParallelConnectTool& tool = model.Tool(side, 5);
+      EXPECT_NEAR(ExpectParallel(*model.Create(line, plane, tool), line, plane, tool), 100, 0.01) << off << side;
+    }
+  }
+}
+
 // The parallel of an S without handles runs back for a moment at its ends, and so begins with a tip.
 TEST(Parallels, OfParallelsAreParallels) {
   Model model;
