@@ -94,9 +94,18 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   if (all.IsNamedIdle()) return;
   LeaveOutSeparate(all);
   LeaveOutOthers(all);
-  std::vector<bool> areThere;
-  for (const VekBlendTrack& track : tracks_) areThere.push_back(IsAnyOn(middles, track));
-  if (std::find(areThere.begin(), areThere.end(), true) == areThere.end()) return tracks_.clear();
+  std::vector<bool> areThere(tracks_.size());
+  const auto isAnyThere = [&](const VekMathSetOfPointsND& places) {
+    for (size_t i = 0; i < tracks_.size(); ++i) areThere[i] = IsAnyOn(places, tracks_[i]);
+    return std::find(areThere.begin(), areThere.end(), true) != areThere.end();
+  };
+  if (!isAnyThere(middles)) {
+    // At a corner, be it one of rounding only, places are on no track. Others of the same blend are.
+    VekMathSetOfPointsND inner(dimension_);
+    for (const VekBlendTrack& track : own)
+      for (int k = 1; k + 1 < track.points->GetNumberOfPoints(); ++k) inner.AddPoint((*track.points)[k]);
+    if (!isAnyThere(inner)) return tracks_.clear();
+  }
   // A place other than the middle names the part there, and so does a point to end in. Marches from other edges may
   // lead on to more.
   VekCrvParam middle;
@@ -360,8 +369,8 @@ void VekConnectComputer::FindMiddleOf(const VekBlendTrack& track, double* x) con
   const auto [k, part] = VekFindOnWay(ways, 0.5);
   const double *const from = points[int(k) - 1], *const to = points[int(k)];
   double tangent[kVekUnknowns];
-  if (!EvalBetween(from, to, part, x, tangent))
-    for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(from[c], to[c], part);
+  // At a corner, be it one of rounding only, no section may be found: then a known one takes its place.
+  if (!EvalBetween(from, to, part, x, tangent)) std::copy_n(part < 0.5 ? from : to, dimension_, x);
 }
 
 VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
+#include "VekBisect.h"
 #include "VekBlendSides.h"
 #include "VekConnectEquation.h"
 #include "VekFindSignChange.h"
@@ -140,6 +142,31 @@ void VekTrackCutter::OrientCut(const VekMathSetOfPointsNDWithVectors& track, int
     std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
 }
 
+// Where supports were rounded, they turn by next to nothing between their patches, and a ball that rolls over that has
+// no section for a moment. Edges end there, too: so the sign may change in such a gap.
+template <class Function>
+static double FindSignChange(VekSignSample a, VekSignSample b, const Function& eval) {
+  std::optional<double> gap;
+  const double found = VekFindSignChange(a, b, [&](double at, double& value) {
+    if (eval(at, value)) return true;
+    gap = at;
+    return false;
+  });
+  if (!gap) return found;
+  constexpr int kHalvings = 30;
+  double beside[2];
+  for (const int i : {0, 1}) {
+    const VekSignSample& end = i == 0 ? a : b;
+    const VekBisection edge = VekBisect<kHalvings>(end.at, *gap, [&](double at) {
+      double value;
+      return eval(at, value) && value * end.value > 0;
+    });
+    beside[i] = edge.inside;
+    if (double value; eval(edge.outside, value)) return edge.inside;
+  }
+  return beside[0];
+}
+
 std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
                                                     const Function& function) const {
   constexpr int kDeepest = 12;
@@ -164,7 +191,7 @@ std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWi
   std::vector<double> changes;
   const std::function<void(const Place&, const Place&, int)> search = [&](const Place& a, const Place& b, int depth) {
     if (a.value * b.value < 0) {
-      changes.push_back(VekFindSignChange({a.part, a.value}, {b.part, b.value}, evalBetween));
+      changes.push_back(FindSignChange({a.part, a.value}, {b.part, b.value}, evalBetween));
       return;
     }
     const double side = a.value + b.value < 0 ? -1 : 1, width = b.part - a.part;

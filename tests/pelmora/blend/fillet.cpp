@@ -1132,6 +1132,46 @@ TEST(ConstantFillet, IsSharedByTheEdgesBesideABallThatJustFits) {
   }
 }
 
+// The pipe was imported in many arcs, with three decimals: between them it turns by next to nothing, and its foot is
+// cut into edges. Together they get the whole fillet.
+TEST(ConstantFillet, IsSharedByTheEdgesOfARoundedPipe) {
+  constexpr int kArcs = 16;
+  constexpr double kRounding = 0.001;
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  const double half = VekPI / kArcs;
+  std::vector<double> knots;
+  for (int i = 0; i <= kArcs; ++i) knots.push_back(i);
+  int parted = 0;
+  for (int number = 0; number < 12; ++number) {
+    const double radius = 2 + number % 6, turn = 0.3 * number;
+    VekMathGridOfPoints poles(2 * kArcs + 1, 2);
+    std::vector<double> weights;
+    for (int j = 0; j < 2; ++j)
+      for (int i = 0; i <= 2 * kArcs; ++i) {
+        const double weight = i % 2 ? std::cos(half) : 1, angle = turn + half * (i % (2 * kArcs));
+        const auto round = [&](double x) { return std::round(x / kRounding) * kRounding; };
+        poles(i, j) = VekMathPoint(round(radius / weight * std::cos(angle)), round(radius / weight * std::sin(angle)),
+                                   j ? 20 : -5);
+        weights.push_back(weight);
+      }
+    VekSurface* const pipe = model.factory->CreateNurbsSurface(MakeKnots(2, knots, std::vector<int>(kArcs - 1, 2)),
+                                                               MakeKnots(1, {0, 25}), 1, poles, weights.data());
+    const std::unique_ptr<VekIntersectionSurSur> foot(
+        VekCreateIntersection(model.factory, model.newest, floor, pipe, VekSkillRunNow));
+    parted += foot->GetNumberOfCurves() > 2;
+    VekConstantFilletTool tool(model.newest, 1);
+    double length = 0;
+    while (foot->NextCurve()) {
+      const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {pipe, 1}, tool, true);
+      blend->SetCommonCurve(foot->GetEdgeCurve(), nullptr, nullptr);
+      length += RunAndMeasure(*blend, 1)[1];
+    }
+    EXPECT_NEAR(length, Vek2PI * (radius + 1), 0.05) << number;
+  }
+  EXPECT_GT(parted, 3);
+}
+
 // The seams of a pipe and of a strut that leans on it cut their edge in three. In the sharp corner above the strut the
 // blend runs far from the edge, and its seams lie elsewhere: each edge still gets its own piece.
 TEST(ConstantFillet, GoesRoundALeaningStrutEdgeByEdge) {
@@ -1819,8 +1859,8 @@ TEST(ConstantFillet, StopsAtNarrowNotches) {
   }
 }
 
-// Control points coincide at the corners of drawings. There both walls stand still, and rounding tells how they bend: it
-// is another one in each direction.
+// Control points coincide at the corners of drawings. There both walls stand still, and rounding tells how they bend:
+// it is another one in each direction.
 TEST(ConstantFillet, IsWholeBetweenWallsThatStandStillAtTheirEnds) {
   for (int turn = 0; turn < 40; ++turn) {
     BlendModel model;
