@@ -37,6 +37,8 @@ class Line {
   void StopAtKnots(const std::vector<double>& knots, const VekMathInterval& range, const double* place, double& start);
   // Gives ends at knots the derivatives that the line has beside them: a knot belongs to what begins behind it.
   void LeaveKnots(Nodes& nodes) const;
+  // In between, a line may pass a border by what rounding has moved it. It would turn sharply if it kept to that.
+  void KeepEndsInside(Nodes& nodes) const;
 
  private:
   void ExtendOverSurface(double end, Nodes& nodes) const;
@@ -74,8 +76,6 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
   // A step over a fold leads nowhere, but from there the next one is shorter.
   if (!Project(node.x) && !(KeepOffFolds(node.x) && Project(node.x))) return false;
   if (!pair_.IsInside(1 - side_, node.x, apart_ * pair_.resolution)) return false;
-  for (int d = other_; d < other_ + 2; ++d)
-    node.x[d] = std::clamp(node.x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
   KeepOffFolds(node.x);
   std::fill_n(node.first, 4, 0.), std::fill_n(node.second, 4, 0.);
   node.first[along_] = 1;
@@ -126,6 +126,12 @@ void Line::LeaveKnots(Nodes& nodes) const {
     if (!endsAtKnot_[isHigh] || isInPole || !MakeNode(end.param + way, end.x, inside)) continue;
     std::copy_n(inside.first, 4, end.first), std::copy_n(inside.second, 4, end.second);
   }
+}
+
+void Line::KeepEndsInside(Nodes& nodes) const {
+  for (VekCurveNode* const node : {&nodes.front(), &nodes.back()})
+    for (int d = other_; d < other_ + 2; ++d)
+      node->x[d] = std::clamp(node->x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
 }
 
 void Line::ExtendOverSurface(double end, Nodes& nodes) const {
@@ -197,6 +203,7 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
   VekRefine(
       *pair, pair->resolution, nodes,
       [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); }, kStray);
+  line.KeepEndsInside(nodes);
   const double start = nodes.front().param;
   for (VekCurveNode& node : nodes) node.param -= start;
   return VekMakeCurve(pair, nodes, creatorFlag);
