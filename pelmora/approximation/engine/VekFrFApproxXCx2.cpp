@@ -235,7 +235,8 @@ void VekFrFApproxXCx2::Halve(double middle) {
   segments_.push_back(std::move(halves[1]));
 }
 
-double VekFrFApproxXCx2::GetLeastBridge(double place) const {
+// The length of one unit of the parameter beside a place; 1 where the function stands still.
+double VekFrFApproxXCx2::GetSpeed(double place) const {
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
   std::vector<double> value(dimension), first(dimension);
   double speed = 0;
@@ -244,8 +245,7 @@ double VekFrFApproxXCx2::GetLeastBridge(double place) const {
     for (int i = 0; i < dimension; i += part)
       speed = std::max(speed, std::sqrt(std::inner_product(&first[i], &first[i] + part, &first[i], 0.0)));
   }
-  const double range = high_ - low_, length = 0.05 * lengths_.Scale();
-  return std::clamp(speed > 0 ? length / speed : length, range / 2000, range / 200);
+  return speed > 0 ? speed : 1;
 }
 
 // Replaces the arc by one up to the break, a short one across, and one from there on. The two outer ones are to be
@@ -256,11 +256,13 @@ bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
       std::min(std::min(found.place - low, high - found.place) / 2, cutting_.GetDistanceToZones(found.place));
   if (reach < lengths_.Epsg()) return false;
   // Where the break may stay, a very short arc across it is not worth having.
-  const double least =
-      mayKeepBreaks_ ? std::min(reach, GetLeastBridge(found.place)) : 0.5 * kShortest * lengths_.Epsg();
+  const double speed = GetSpeed(found.place), range = high_ - low_;
+  const double least = mayKeepBreaks_
+                           ? std::min(reach, std::clamp(0.05 * lengths_.Scale() / speed, range / 2000, range / 200))
+                           : 0.5 * kShortest * lengths_.Epsg();
   const VekFrFJacobiPolynomial basis(inner_, maxDegree_);
   Segment best;
-  double bestHalf = 0, half = std::min(reach, std::max(least, 100 * tolerance_));
+  double bestHalf = 0, half = std::min(reach, std::max(least, 100 * tolerance_ / speed));
   for (int attempt = 0; attempt < 16 && half >= least; ++attempt) {
     Segment middle;
     middle.low = found.place - half, middle.high = found.place + half;

@@ -77,7 +77,7 @@ class VekFrFApproxXCx2 : public VekPooled {
   std::optional<Choice> ChooseCut(const Segment& segment);
   bool MustBeCut(const Segment& segment);
   bool Cut(size_t index);
-  double GetLeastBridge(double place) const;
+  double GetSpeed(double place) const;
   bool Bridge(size_t index, const Break& found);
   void Halve(double middle);
   bool MayCutMore(double worst);

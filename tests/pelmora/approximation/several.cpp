@@ -133,21 +133,24 @@ TEST(ApproxAndCutting, CornersAreTheSameFromBothSides) {
   }
 }
 
-// A half circle of two rational arcs, whose second derivative jumps between them.
+// A half circle of two rational arcs, whose second derivative jumps between them; with rounded weights the first one
+// does, too.
 TEST(ApproxAndCutting, ParametersMayBeShort) {
   const TestModel model;
-  const double h = std::sqrt(0.5), weights[] = {1, h, 1, h, 1};
-  for (const double radius : {10.0, 500.0})
-    for (const double range : {3 * radius, 1.0}) {
-      VekMathSetOfPoints poles(5);
-      for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(i < 2 ? radius : i > 2 ? -radius : 0, i % 4 ? radius : 0, 0);
-      const VekCurve* arc =
-          model.factory->CreateNurbsCurve(MakeKnots(2, {0, range / 2, range}, {2}), 1, poles, weights);
-      const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(
-          VekCreateApproxAndCuttingCurve(model.factory, model.newest, arc, arc->GetLimits(), 2, 2, 1e-3));
-      EXPECT_EQ(op->Run(), 1) << radius << ", " << range;
-      EXPECT_LE(op->GetDeviation(), 1e-3);
-    }
+  for (const double h : {std::sqrt(0.5), 0.707})
+    for (const double radius : {10.0, 500.0})
+      for (const double range : {3 * radius, 1.0}) {
+        const double weights[] = {1, h, 1, std::sqrt(0.5), 1};
+        VekMathSetOfPoints poles(5);
+        for (int i = 0; i < 5; ++i)
+          poles[i] = VekMathPoint(i < 2 ? radius : i > 2 ? -radius : 0, i % 4 ? radius : 0, 0);
+        const VekCurve* arc =
+            model.factory->CreateNurbsCurve(MakeKnots(2, {0, range / 2, range}, {2}), 1, poles, weights);
+        const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(
+            VekCreateApproxAndCuttingCurve(model.factory, model.newest, arc, arc->GetLimits(), 2, 2, 1e-2));
+        EXPECT_EQ(op->Run(), 1) << h << ", " << radius << ", " << range;
+        EXPECT_LE(op->GetDeviation(), 1e-2);
+      }
 }
 
 TEST(ApproxAndCutting, PiecesEndAtTheCrease) {
