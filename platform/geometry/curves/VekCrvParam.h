@@ -10,7 +10,8 @@ class VekSoftwareConfiguration;
 class VekTolerance;
 
 // A parameter on a curve: its global value, the arc on which it is evaluated, and the value counted from the start of
-// that arc.
+// that arc. A curve without knots, such as a line or a circle, has one arc, on which the local value is the global one:
+// it is not counted from the start of the curve.
 //
 // Arcs count from 1 at the first arc of the initial definition; arcs that an extension adds before it are 0, -1 ..., so
 // a parameter made before the extension stays valid after it. Parameters are lengths for every kind of curve.

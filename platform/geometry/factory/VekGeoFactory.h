@@ -56,7 +56,8 @@ class VekTorus;
 // Angles are radians; multiply degrees by VekDegreeToRadian (VekMathConstants.h). Nothing warns of degrees: arcs, and
 // surfaces about an axis, have one turn at most, and a longer range loses whole turns. 0 to 360 gives 106 degrees.
 // Angles may be rounded: what passes a whole turn, a pole, or the axis of a turned profile or a cone by less than a
-// thousandth ends there; what misses a turn by 1e-5 is one.
+// thousandth ends there; what misses a turn by 1e-5 is one. So 6.2832 and 6.28318 are whole turns, but 6.283 leaves a
+// slit.
 //
 // Coordinates should lie within GetModelSize() of the origin: 1,000,000 by default. VekCreateOzmContainer says what to
 // do with national coordinates. VekOzmDebug::PutColor has an effect only in a process that was started with
