@@ -47,12 +47,14 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   Place jet[3];
   spline.Eval(t - spline.start, jet);
   const Place bent = std::exchange(jet[0], heights_.KeepInside(jet[0]));
-  // What a border holds back by more than rounding runs along it. A line that only ends there comes to it as it does.
-  const auto isHeld = [&](size_t unknown, double from, double to) {
-    return std::abs(to - from) * pair_->speed[unknown] > pair_->exact;
+  // A line that a border holds back runs along it, unless it comes to it from inside: then it ends there.
+  const auto runsAlong = [&](size_t d, const Place& from, const Place& to, const Place& way, int on) {
+    const double* const speed = pair_->speed + on;
+    return to[d] != from[d] && std::abs(way[d]) * speed[d] < std::abs(way[1 - d]) * speed[1 - d];
   };
+  const Place way = jet[1];
   for (const size_t d : {0, 1})
-    if (isHeld(static_cast<size_t>(onSurface_) + d, bent[d], jet[0][d])) jet[1][d] = jet[2][d] = 0;
+    if (runsAlong(d, bent, jet[0], way, onSurface_)) jet[1][d] = jet[2][d] = 0;
   const auto& [x, first, second] = jet;
   VekCurveNode node;
   node.param = t;
@@ -66,14 +68,14 @@ VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
   const size_t next = static_cast<size_t>(std::ranges::lower_bound(spline.t, s) - spline.t.begin());
   const VekCutterMap::Jet on = limits_.IsInPole(motion.at)
                                    ? limits_.GetMap().DeriveInPole(motion, 2 * s < spline.t.back())
-                                   : limits_.GetMap().Derive(motion, 2 * s > spline.t.back());
+                                   : limits_.GetMap().Derive(motion);
   const Place unbound = limits_.Unroll(on.at, spline.onCutter[std::min(next, spline.onCutter.size() - 1)]),
               onCutter = KeepOnCutter(unbound);
   for (const int d : {0, 1}) {
     const size_t k = static_cast<size_t>(d);
     node.x[onSurface_ + d] = x[k], node.first[onSurface_ + d] = first[k], node.second[onSurface_ + d] = second[k];
     node.x[onCutter_ + d] = onCutter[k];
-    const bool isAlong = isHeld(static_cast<size_t>(onCutter_) + k, unbound[k], onCutter[k]);
+    const bool isAlong = runsAlong(k, unbound, onCutter, on.way, onCutter_);
     node.first[onCutter_ + d] = isAlong ? 0 : on.way[k], node.second[onCutter_ + d] = isAlong ? 0 : on.bend[k];
   }
   return node;
