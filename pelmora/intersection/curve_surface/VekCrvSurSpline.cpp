@@ -37,7 +37,7 @@ VekCrvSurSpline::VekCrvSurSpline(const VekCurve& curve, const VekCrvLimits& limi
 
 const std::vector<Knot>& VekCrvSurSpline::Follow(const VekMathSetOfPointsND& track) {
   TakeTrack(track);
-  for (const bool isStart : {true, false}) LeavePole(isStart);
+  for (const bool isStart : {true, false}) LeavePole(isStart), ReachEnd(isStart);
   knots_.push_back(waiting_.back()), waiting_.pop_back();
   Refine();
   for (const bool isStart : {true, false}) DropSwings(isStart);
@@ -101,6 +101,32 @@ void VekCrvSurSpline::LeavePole(bool isStart) {
     if (meridian.SquareNorm() > 0) end.node.slope[1 - k] = along * meridian / meridian.SquareNorm();
     end.bend[0] = end.bend[1] = 0;
   }
+}
+
+// The curve may go on past the end of the surface, by less than the tolerance. Its foot would stand still there. The
+// spline goes on instead, and makes up for that on a way on which nobody sees it.
+void VekCrvSurSpline::ReachEnd(bool isStart) {
+  constexpr double kStill = 0.5, kWay = 1000, kMostOfAll = 0.1;  // of the speed; in tolerances; of the track
+  const auto getPlace = [&](int i) { return isStart ? waiting_.end() - 1 - i : waiting_.begin() + i; };
+  Knot end = *getPlace(0);
+  const auto getSpeed = [&](const double* slope) {
+    return std::hypot(slope[0] * end.node.size[0], slope[1] * end.node.size[1]);
+  };
+  if (waiting_.size() < 2 || end.isTip || getSpeed(end.node.slope) >= kStill * getSpeed(end.node.freeSlope)) return;
+  const double all = waiting_.front().node.w - waiting_.back().node.w,
+               way = std::min(kWay * tolerance_ / end.node.speed, kMostOfAll * all);
+  while (waiting_.size() > 2 && std::fabs(getPlace(1)->node.w - end.node.w) <= way) waiting_.erase(getPlace(1));
+  const Knot& inner = *getPlace(1);
+  Knot next = end;
+  const double share = way / std::fabs(inner.node.w - end.node.w);
+  for (int k = 0; k < 2; ++k) next.node.uv[k] = std::lerp(end.node.uv[k], inner.node.uv[k], share);
+  follower_.PlaceAt(next.node, isStart ? end.node.w + way : end.node.w - way);
+  if (!Complete(next)) return;
+  std::copy_n(end.node.freeSlope, 2, end.node.slope);
+  follower_.GetBend(end.node, end.bend);
+  end.isTip = true;  // there the foot does not count
+  *getPlace(0) = end;
+  waiting_.insert(isStart ? waiting_.end() - 1 : waiting_.begin() + 1, next);
 }
 
 // A spline has no corners, but it can turn within the least way. Knots just before and behind a corner leave both sides

@@ -13,7 +13,7 @@ class VekCrvSurSpline {
   struct Knot {
     VekCrvSurNode node;
     double bend[2];
-    bool isTip = false;  // one point of the surface for all values of a parameter
+    bool isTip = false;  // the foot has no speed there, as where one point has all values of a parameter
   };
 
   VekCrvSurSpline(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
@@ -28,6 +28,7 @@ class VekCrvSurSpline {
   bool IsNear(const double uv[2], const VekCrvSurNode& node) const;
   void TakeTrack(const VekMathSetOfPointsND& track);
   void LeavePole(bool isStart);
+  void ReachEnd(bool isStart);
   void Refine();
   double MeasureError(const Knot& a, const Knot& b, Knot& middle);
   bool FindBesideCorner(const Knot& a, const Knot& b, double& w) const;

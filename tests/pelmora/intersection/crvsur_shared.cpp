@@ -832,3 +832,28 @@ TEST(CurveSurfaceShared, AWireComesBackToACornerWhereItStoodStill) {
     EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam(), start + 1, 0.02);
   }
 }
+
+// The common border of two faces that were fitted apart: one goes on a hair behind the corners of the other. There its
+// foot stands still, but no curve can.
+TEST(CurveSurfaceShared, ABorderReachesTheCornersOfItsNeighbourAtFullSpeed) {
+  const TestModel m;
+  constexpr double kLength = 40, kBeyond = 0.0005, kBeside = -0.0003;
+  const auto makePoles = [](double x, double from, double to) {  // of z = -y^2 / 400
+    return std::array{VekMathPoint(x, from, -from * from / 400), VekMathPoint(x, 0.5 * (from + to), -from * to / 400),
+                      VekMathPoint(x, to, -to * to / 400)};
+  };
+  VekMathGridOfPoints grid(2, 3);
+  for (const int i : {0, 1})
+    for (int j = 0; j < 3; ++j) grid(i, j) = makePoles(30 * i, 0, kLength)[static_cast<size_t>(j)];
+  VekSurface* const face =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 30}), MakeKnots(2, {0, kLength}), 0, grid, nullptr);
+  const auto poles = makePoles(kBeside, -kBeyond, kLength + kBeyond);
+  VekCurve* const border =
+      m.factory->CreateNurbsCurve(MakeKnots(2, {0, kLength}), 0, VekMathSetOfPoints(poles.data(), 3), nullptr);
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(m.factory, m.newest, border, face, VekSkillRunNow));
+  ASSERT_TRUE(op->NextCurve());
+  const VekPCurve* const found = op->GetPCurve();
+  for (const VekCrvParam& end : {found->GetStartLimit(), found->GetEndLimit()})
+    EXPECT_NEAR(found->EvalFirstDeriv(end).Norm(), border->EvalFirstDeriv(border->GetStartLimit()).Norm(), 0.05);
+}
