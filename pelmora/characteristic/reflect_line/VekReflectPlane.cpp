@@ -1,6 +1,7 @@
 #include "VekReflectPlane.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VekCone.h"
@@ -12,6 +13,7 @@
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekSettleOnRidge.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSweepCharacteristicEquation.h"
 #include "VekTolerance.h"
@@ -188,6 +190,7 @@ std::optional<bool> VekReflectPlane::IsLitAsAWhole() const {
     static_cast<const VekCone*>(surface)->GetApex(apex);
     if (apex.DistanceTo(*light.eye) < resolution) return true;
   }
+  if (IsUpright()) return true;
   // Any other surface that is as good as flat, or a cylinder along the light.
   for (const VekSmoothCell& patch : GetPatches()) {
     const auto isLit = [&](double s, double t) {
@@ -197,6 +200,32 @@ std::optional<bool> VekReflectPlane::IsLitAsAWhole() const {
     if (!isLit(0, 0) || !isLit(1, 1) || !isLit(1, 0) || !isLit(0, 1) || !VekHoldsAllOver(isLit)) return {};
   }
   return true;
+}
+
+// Whether lines of constant parameter run along the light from end to end. Those of a scan sway by about the
+// resolution: its normals are aside everywhere, here and there to either side, and lines would lead between all these
+// places.
+bool VekReflectPlane::IsUpright() const {
+  constexpr double kSway = 2, kMostLean = 1e-3;  // in resolutions; of the length: any draft is steeper
+  constexpr int kPlaces = 8;
+  if (light.eye || !IsRightAngle()) return false;
+  const auto isAlongLight = [&](int k, double other) {
+    std::vector<VekMathVector> aside;
+    double low = HUGE_VAL, high = -HUGE_VAL;
+    for (const double at : VekSpreadOverArcs(surface, k, domain.GetMin(k), domain.GetMax(k), kPlaces)) {
+      double x[2];
+      x[k] = at, x[1 - k] = other;
+      const VekMathVector way = EvalPoint(x) - VekMathPoint();
+      const double height = way * light.direction;
+      aside.push_back(way - height * light.direction), low = std::min(low, height), high = std::max(high, height);
+      if ((aside.back() - aside[0]).Norm() > kSway * resolution) return false;
+    }
+    return kSway * resolution <= kMostLean * (high - low);
+  };
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    return std::ranges::all_of(VekSpreadOverArcs(surface, 1 - k, domain.GetMin(1 - k), domain.GetMax(1 - k), kPlaces),
+                               [&](double other) { return isAlongLight(k, other); });
+  });
 }
 
 VekMathPoint VekReflectPlane::EvalPoint(const double* x) const {

@@ -128,5 +128,6 @@ class VekReflectPlane {
   bool SettleOnRidge(const double* a, const double* b, double share, double* x) const;
   void FindShape();
   void FindCircle();
+  bool IsUpright() const;
   bool IsRightAngle() const;  // as far as it counts for a surface with the eye on it
 };

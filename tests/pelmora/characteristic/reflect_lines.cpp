@@ -1778,6 +1778,26 @@ TEST(ReflectLines, PartImportedRingsLikeExactOnes) {
   }
 }
 
+// The wall of a scan sways by half a resolution. Pulled along itself, it is upright as a whole; with a draft it is not.
+TEST(ReflectLines, TakeAScannedWallForUpright) {
+  TestModel model;
+  constexpr int kAlong = 12, kUp = 6;
+  for (const double draft : {0., 0.01}) {
+    VekMathGridOfPoints poles(kAlong, kUp);
+    for (int i = 0; i < kAlong; ++i)
+      for (int j = 0; j < kUp; ++j) {
+        const double sway = 0.0005 * std::sin(12.9898 * i + 78.233 * j);
+        poles(i, j) = VekMathPoint(5 * i, 4 * std::sin(0.7 * i) + draft * 4 * j + sway, 4 * j);
+      }
+    VekSurface* const wall = model.factory->CreateNurbsSurface(MakeKnots(3, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9}),
+                                                               MakeKnots(3, {0, 1, 2, 3}), 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, wall, VekMathDirection(0, 0, 1), VekPIBY2, VekSkillRunNow));
+    EXPECT_EQ(lines->GetNumberOfPCurves(), 0);
+    EXPECT_EQ(lines->NextSurface(), draft == 0);
+  }
+}
+
 TEST(ReflectLines, AreReplayed) {
   CheckReplay("VekSweepCharacteristicCurve", [](bool other) {
     TestModel model;
