@@ -9,6 +9,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
+#include "VekTemporary.h"
 #include "pelmora/characteristic/VekReflectCurveProtected.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -81,6 +82,8 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
                std::unique_ptr<VekMathSetOfPointsNDWithVectors> track, bool isStraight);
   void CleanResults();
   void TakeLimits();
+  std::shared_ptr<const VekReflectPlane> MakePlane(const VekReflectLight& light, bool isOpposite = false,
+                                                   bool isOfRidges = false) const;
   void FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite);
   bool FindOnTwin(const std::shared_ptr<const VekReflectPlane>& plane);
 
@@ -94,6 +97,7 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
   bool extractIsoCurves_ = false, filterBorders_ = false, surfaceSolutions_ = false;
   std::vector<const VekPCurve*> boundaryCurves_;
   std::vector<VekReflectBoundary> boundary_;
+  VekTemporary<VekSurface> smooth_;  // the surface without kinks of rounding; null when it has none
   std::vector<std::unique_ptr<VekReflectLine>> lines_;
   int surfaces_ = 0;
   std::unique_ptr<const VekReflectRegions> regions_;  // null: none

@@ -21,6 +21,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekStraightRidges.h"
 #include "VekSurface.h"
+#include "VekTakeKinksOut.h"
 #include "VekToldOnce.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -79,7 +80,8 @@ int VekReflectCurveBaseCx2::RunOperator() {
   SetMotion(light);
   VekRequireFinite(*this, "VekSurLimits", limits_, angle_);
   if (limits_.IsEmpty()) return 0;
-  const auto plane = std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, light);
+  smooth_ = VekTakeKinksOut(GetFactory(), *surface_);
+  const auto plane = MakePlane(light);
   for (int k = 0; k < 2; ++k)
     if (!(plane->domain.GetMin(k) < plane->domain.GetMax(k))) return 0;
   if (const std::optional<bool> isLit = plane->IsLitAsAWhole()) {
@@ -89,15 +91,26 @@ int VekReflectCurveBaseCx2::RunOperator() {
   try {
     if (FindOnTwin(plane)) return 0;
     FindLines(plane, false);
-    if (plane->isFolded)
-      FindLines(std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, light, true),
-                true);
+    if (plane->isFolded) FindLines(MakePlane(light, true), true);
   } catch (...) {
     CleanResults();
     throw;
   }
   if (regions_) lines_.clear();
   return 0;
+}
+
+std::shared_ptr<const VekReflectPlane> VekReflectCurveBaseCx2::MakePlane(const VekReflectLight& light, bool isOpposite,
+                                                                         bool isOfRidges) const {
+  VekSurface* const surface = smooth_ ? smooth_.get() : surface_.Get();
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const VekSurLimits limits =
+      smooth_ ? VekSurLimits(low[0], low[1], high[0], high[1], smooth_->GetParamReference()) : limits_;
+  const auto plane = std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface, limits, light,
+                                                       isOpposite, isOfRidges);
+  plane->target = surface_;
+  return plane;
 }
 
 // Whether the angle changes about linearly across a line: it is one that can be marched, or lies a little beside such a
@@ -233,10 +246,7 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   VekTellStretchesOnce(*plane, tracks, iso, outlines);
   AddLines(plane, std::move(tracks));
   for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
-  if (!oblique.empty())
-    AddLines(std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, plane->light,
-                                               isOpposite, true),
-             std::move(oblique));
+  if (!oblique.empty()) AddLines(MakePlane(plane->light, isOpposite, true), std::move(oblique));
 }
 
 // Whether the angle is missed by far less there than a resolution aside: on tiny surfaces a hair is a large angle.

@@ -376,9 +376,15 @@ bool VekReflectLine::IsStraight() const {
     for (int k = 0; k < 2; ++k)
       for (const bool isHigh : {false, true})
         if (x[k] == (isHigh ? plane_->domain.GetMax(k) : plane_->domain.GetMin(k)) &&
-            VekIsBesideReflectLine(
-                *plane_, x, k,
-                (isHigh ? -kBesideReflectLine : kBesideReflectLine) * plane_->resolution / plane_->speed[k]))
+            (VekIsBesideReflectLine(
+                 *plane_, x, k,
+                 (isHigh ? -kBesideReflectLine : kBesideReflectLine) * plane_->resolution / plane_->speed[k]) ||
+             plane_->GetStray(k, isHigh, x) < HUGE_VAL))
+          return true;
+    for (const VekCrease& crease : plane_->creases)
+      for (const bool isBefore : {false, true})
+        if (std::fabs(x[crease.k] - crease.value) * plane_->speed[crease.k] <= plane_->tolerance.Epsg() &&
+            plane_->GetStray(crease.k, isBefore, x) < HUGE_VAL)
           return true;
     return false;
   };
@@ -509,7 +515,7 @@ void VekReflectLine::FollowChords() {
 }
 
 VekPCurve* VekReflectLine::CreatePCurve() {
-  VekSurface* const surface = plane_->surface;
+  VekSurface* const surface = plane_->target;
   if (plane_->circle) {
     const auto& [centre, radius] = *plane_->circle;
     const VekSurParam at = surface->CreateParam(centre[0], centre[1]);

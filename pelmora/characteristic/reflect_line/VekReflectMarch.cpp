@@ -51,11 +51,12 @@ struct SmoothPart {
   }
   double GetBorder(int k, bool isHigh) const { return isHigh ? box.GetMax(k) : box.GetMin(k); }
   double GetGap(int k) const { return plane.resolution / plane.speed[k]; }
+  double GetGap(int k, bool isHigh) const { return std::max(GetGap(k), gaps[k][isHigh]); }
 
   // Returns the border that is a line and holds the place, or null. `k`: the unknown that is constant along it.
   VekReflectTrack* FindLineAt(const double* x, int k) {
     for (const bool isHigh : {false, true})
-      if (lines[k][isHigh] && std::fabs(x[k] - GetBorder(k, isHigh)) <= GetGap(k)) return &lines[k][isHigh];
+      if (lines[k][isHigh] && std::fabs(x[k] - GetBorder(k, isHigh)) <= GetGap(k, isHigh)) return &lines[k][isHigh];
     return nullptr;
   }
   VekReflectTrack* FindLineAt(const double* x) {
@@ -71,7 +72,7 @@ struct SmoothPart {
           double x[2], tangent[2];
           track.GetPointWithVector(at, x, tangent);
           const double step = GetBorder(k, isHigh) - x[k];
-          if (!lines[k][isHigh] || std::fabs(step) > 1.01 * GetGap(k)) continue;
+          if (!lines[k][isHigh] || std::fabs(step) > 1.01 * GetGap(k, isHigh)) continue;
           const double aside = tangent[k] != 0 ? step / tangent[k] * tangent[1 - k] : 0;
           x[k] = GetBorder(k, isHigh);
           if (std::fabs(aside) * plane.speed[1 - k] <= kSag * plane.resolution)
@@ -83,12 +84,14 @@ struct SmoothPart {
   const VekReflectPlane& plane;
   const VekMathIntervalND box;
   VekReflectTrack lines[2][2];  // along the low and the high border of each unknown
+  double gaps[2][2] = {};       // how far lines may stray that were meant to be these borders
 
  private:
   // A fillet leaves its support along the border only as exactly as it was made. A line beside the border by no
   // more than the resolution is the border.
-  VekReflectTrack FindBorderLine(int k, bool isHigh) const {
+  VekReflectTrack FindBorderLine(int k, bool isHigh) {
     constexpr int kTests = 11;
+    constexpr double kMostStray = 0.02;  // of the width
     const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
     if (plane.isPole[k][isHigh] && GetBorder(k, isHigh) == end) return nullptr;  // all of it is one point
     double x[2], tangent[2];
@@ -99,7 +102,11 @@ struct SmoothPart {
     for (const double along :  // in a short patch it may leave the border
          VekSpreadOverArcs(plane.surface, 1 - k, box.GetMin(1 - k), box.GetMax(1 - k), kTests - 1)) {
       x[1 - k] = along;
-      if (!VekIsBesideReflectLine(plane, x, k, inwards)) return nullptr;
+      if (!VekIsBesideReflectLine(plane, x, k, inwards)) {
+        const double stray = plane.GetStray(k, isHigh, x);
+        if (!(stray <= kMostStray * box.GetInterval(k).Length())) return nullptr;
+        gaps[k][isHigh] = std::max(gaps[k][isHigh], 2 * stray);
+      }
       track->AddPointWithVector(x, tangent);
     }
     return track;
@@ -135,7 +142,7 @@ void March(const SmoothPart& part, const VekMathSetOfPointsND& starts, std::vect
     for (const bool isHigh : {false, true}) {
       const double border = part.GetBorder(k, isHigh), outwards = isHigh ? 1 : -1;
       const bool isCrease = isHigh ? border < plane.domain.GetMax(k) : border > plane.domain.GetMin(k);
-      const double slack = part.lines[k][isHigh] ? -part.GetGap(k) : isCrease ? 0 : 1e-6 * part.GetGap(k);
+      const double slack = part.lines[k][isHigh] ? -part.GetGap(k, isHigh) : isCrease ? 0 : 1e-6 * part.GetGap(k);
       bounds[2 * k + isHigh] = border + outwards * slack;
     }
   try {

@@ -6,6 +6,7 @@
 
 #include "VekCone.h"
 #include "VekHoldsBetween.h"
+#include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathMarch.h"
@@ -63,6 +64,7 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
     : factory(holder),
       configuration(config),
       surface(sur),
+      target(sur),
       light(from),
       isLevel(1 - std::fabs(std::cos(from.angle)) <= kLevel),
       isOfRidges(isOfRidges),
@@ -269,6 +271,23 @@ double VekReflectPlane::GetAngleError(const double* x) const {
   if (light.turn && towards.Norm() <= light.turn->Norm() * resolution) return 0;  // on the axis nothing moves
   if (light.eye && towards.Norm() <= resolution) return 0;                        // seen from its own place
   return std::fabs(std::atan2((normal ^ towards).Norm(), normal * towards) - std::acos(std::cos(light.angle)));
+}
+
+double VekReflectPlane::GetStray(int k, bool isBefore, const double* x) const {
+  if (surface == target) return HUGE_VAL;  // nothing was rounded
+  const VekKnotVector* const knots = k == 0 ? surface->GetKnotVectorU() : surface->GetKnotVectorV();
+  constexpr double kBeside = 1e-6, kInside = 0.3;  // of the domain; of the patch
+  const double beside = kBeside * domain.GetInterval(k).Length();
+  int arc;
+  double unused, low, high;
+  knots->SearchArcFromParameter(isBefore ? x[k] - beside : x[k] + beside, arc, unused);
+  knots->GetInternalExtremities(arc, low, high);
+  const double width = high - low, tilt = 2 * resolution * knots->GetDegree() / (width * speed[k]),
+               error = GetAngleError(x), step = kInside * width;
+  double inside[2] = {x[0], x[1]};
+  inside[k] += isBefore ? -step : step;
+  const double slope = (GetAngleError(inside) - tilt) / step;
+  return error <= tilt && slope > 0 ? tilt / slope : HUGE_VAL;
 }
 
 int VekReflectPlane::GetSenseOfNormal(const double* x) const {

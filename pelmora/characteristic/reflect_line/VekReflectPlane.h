@@ -57,6 +57,10 @@ class VekReflectPlane {
   // The sine with which the light leaves the plane of the normal and the line's tangent.
   double GetSide(const double* x, const double* tangent) const;
   double GetAngleError(const double* x) const;  // radians
+  // How far a line strays, in unknown k, that was meant to pass a place on a side of a patch with constant k: on
+  // imports the rounding of control points leads it away. Endless where that does not explain the angle. `isBefore`:
+  // the patch.
+  double GetStray(int k, bool isBefore, const double* x) const;
   // 1 where the surface has the normal of its shape, -1 where a fold turned it, 0 without a normal.
   int GetSenseOfNormal(const double* x) const;
   // How far the surface keeps the area of its shape: 1 all of it, or more, 0 on a fold.
@@ -89,6 +93,7 @@ class VekReflectPlane {
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;
   VekSurface* const surface;
+  VekSurface* target;  // on which the curves are made, by the same parameters: the surface itself, or as it was given
   const VekReflectLight light;
   const bool isLevel;  // the wanted angle is that of the light along the normal: the equation has no slope
   const bool isOfRidges;

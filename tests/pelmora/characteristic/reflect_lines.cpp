@@ -1778,6 +1778,40 @@ TEST(ReflectLines, PartImportedRingsLikeExactOnes) {
   }
 }
 
+// A bottle as other programs write it, with three decimals: rounding leaves kinks where its arcs join, and leads the
+// lines along its meridians and its foot aside.
+TEST(ReflectLines, PartImportedBottlesLikeExactOnes) {
+  TestModel model;
+  constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  constexpr double kProfile[][2] = {{15, 0}, {15, 30}, {18, 60}, {6, 67.5}, {6, 75}, {7.5, 90}};
+  const VekKnotVector around = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), up = MakeKnots(3, {0, 1, 2, 3});
+  for (const VekMathVector& way : {VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(3, 1, 2)})
+    for (int turn = 0; turn < 5; ++turn) {
+      SCOPED_TRACE(testing::Message() << way.GetX() << " " << turn);
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      int count[2];
+      double length[2] = {};
+      for (const bool isRounded : {false, true}) {
+        VekMathGridOfPoints poles(9, 6);
+        std::vector<double> weights;
+        for (int j = 0; j < 6; ++j)
+          for (int i = 0; i < 9; ++i) {
+            const auto& [radius, height] = kProfile[j];
+            VekMathPoint at = place * VekMathPoint(radius * kCorner[i][0], radius * kCorner[i][1], height);
+            for (int k = 0; isRounded && k < 3; ++k) at[k] = std::round(1e3 * at[k]) / 1e3;
+            poles(i, j) = at, weights.push_back(i % 2 ? VekSQRT2 / 2 : 1);
+          }
+        VekSurface* const bottle = model.factory->CreateNurbsSurface(around, up, 1, poles, weights.data());
+        const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+            model.factory, model.newest, bottle, VekMathDirection(place * way), VekPIBY2, VekSkillRunNow));
+        while (lines->NextCurve()) length[isRounded] += GetLength(lines->GetPCurve());
+        count[isRounded] = lines->GetNumberOfPCurves();
+      }
+      EXPECT_EQ(count[1], count[0]);
+      EXPECT_NEAR(length[1], length[0], 0.1);
+    }
+}
+
 // The wall of a scan sways by half a resolution. Pulled along itself, it is upright as a whole; with a draft it is not.
 TEST(ReflectLines, TakeAScannedWallForUpright) {
   TestModel model;
