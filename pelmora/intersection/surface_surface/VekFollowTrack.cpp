@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "VekBesideLines.h"
 #include "VekCommonNormal.h"
 #include "VekMathHermite.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -202,7 +203,6 @@ class ArcMaker {
     double tolerance = kArcTolerance;  // in resolutions
   };
   enum Outcome { kGood, kBad, kTooManyArcs };
-  using Place = std::array<double, 4>;
 
   // Tries one manner after the other.
   bool Interpolate(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
@@ -227,105 +227,12 @@ class ArcMaker {
     return endsAtContact && Try(kFlat, part, track, sets) == kGood;
   }
 
-  // Where a curve crosses a line at which second derivatives of a surface jump, it bends evenly in space, but not in
-  // the parameters. An arc that led over the line would bend wrongly beside it, however short it is. So one node stands
-  // close to either side of the line, and has the second derivative of that side.
+  // With nodes beside the lines between patches that the track crosses.
   bool FollowOverLines(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
     const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
-    std::vector<int> beside;
-    const auto finer = AddPlacesBesideLines(track, part, beside);
-    return finer && Try({true, 1, false}, part, *finer, sets, beside) == kGood;
-  }
-
-  // Null where there is nothing to add.
-  std::unique_ptr<VekMathSetOfPointsNDWithVectors> AddPlacesBesideLines(const VekMathSetOfPointsNDWithVectors& track,
-                                                                        const VekMathIntervalND& part,
-                                                                        std::vector<int>& beside) const {
-    constexpr double kAside = 1.5;  // resolutions: both nodes are farther apart than the shortest arc is long
-    const int last = track.GetNumberOfPoints() - 1;
-    std::vector<double> lines[4];
-    for (int k = 0; k < 4; ++k)
-      if (pair_.surface[k / 2]->GetContinuityAcrossPatches() < 2) {
-        const std::vector<double> all = pair_.FindBreaks(k, part);
-        lines[k].assign(all.begin() + 1, all.end() - 1);
-      }
-    if (std::all_of(lines, lines + 4, [](const std::vector<double>& some) { return some.empty(); })) return nullptr;
-    auto finer = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, track.GetNumberOfPoints());
-    double vector[4], end[4];
-    track.GetVector(0, vector), finer->SetFirstTangent(vector), finer->AddPointWithVector(track[0], vector);
-    track.GetVector(last, end), finer->SetLastTangent(end);
-    const auto isNear = [&](const double* a, const double* b) {
-      return pair_.EvalPoint(a).DistanceTo(pair_.EvalPoint(b)) <= 3 * kAside * pair_.resolution;
-    };
-    const auto isAhead = [&](const double* from, const double* to, const Place& way) {
-      double along = 0;
-      for (size_t k = 0; k < 4; ++k) along += (to[k] - from[k]) * way[k] * pair_.speed[k] * pair_.speed[k];
-      return along > 0;
-    };
-    for (int i = 1; i <= last; ++i) {
-      std::vector<std::pair<double, std::array<Place, 4>>> crossings;  // by their share of the step
-      for (int k = 0; k < 4; ++k) {
-        const double from = track[i - 1][k], to = track[i][k];
-        for (const double line : lines[k])
-          if (std::array<Place, 4> sides;
-              (from < line) != (to < line) && FindBesideLine(track, i, k, line, part, kAside, sides))
-            crossings.emplace_back((line - from) / (to - from), sides);
-      }
-      std::ranges::sort(crossings, {}, [](const auto& crossing) { return crossing.first; });
-      for (const auto& [share, sides] : crossings) {
-        const int end = finer->GetNumberOfPoints() - 1;
-        const bool isOnLine = isNear((*finer)[end], sides[0].data());
-        if ((isOnLine && end == 0) || isNear(sides[2].data(), track[last])) continue;
-        if (isOnLine && !beside.empty() && beside.back() == end) {
-          // Lines of both surfaces cross the curve in one place, or nearly: both nodes stand beside all of them.
-          for (const int side : {0, 1})
-            if (const Place& place = sides[static_cast<size_t>(2 * side)],
-                &way = sides[static_cast<size_t>(2 * side + 1)];
-                isAhead((*finer)[end - 1 + side], place.data(), way) == (side == 1))
-              finer->ReplacePoint(end - 1 + side, place.data()), finer->ReplaceVector(end - 1 + side, way.data());
-          continue;
-        }
-        // A place of the track that lies on the line gives way to those beside it.
-        if (isOnLine) finer->RemovePoint(end);
-        for (const size_t side : {0, 2}) {
-          beside.push_back(finer->GetNumberOfPoints());
-          finer->AddPointWithVector(sides[side].data(), sides[side + 1].data());
-        }
-      }
-      if (i < last && isNear((*finer)[finer->GetNumberOfPoints() - 1], track[i])) continue;
-      track.GetVector(i, vector), finer->AddPointWithVector(track[i], vector);
-    }
-    return beside.empty() ? nullptr : std::move(finer);
-  }
-
-  // The places before and behind a line that the track crosses on its way to a point, each with its tangent. False
-  // where it runs along the line.
-  bool FindBesideLine(const VekMathSetOfPointsNDWithVectors& track, int point, int k, double line,
-                      const VekMathIntervalND& part, double aside, std::array<Place, 4>& sides) const {
-    constexpr double kLeastSine = 1e-3;
-    const double from = track[point - 1][k], to = track[point][k];
-    double x[4], normal[4] = {}, tangent[4];
-    pair_.EvalOnTrack(track, point - 1 + (line - from) / (to - from), x);
-    x[k] = line, normal[k] = 1;
-    if (system_.SolveOnHyperPlane(part, normal, -line, x) != VekMathOK || system_.EvalTangent(x, tangent) != VekMathOK)
-      return false;
-    const double sense = tangent[k] * (to - from) < 0 ? -1 : 1;
-    if (!(std::fabs(tangent[k]) * pair_.speed[k] > kLeastSine * pair_.ComputeLength(tangent))) return false;
-    VekMathVector u, v;
-    pair_.surface[0]->EvalFirstDeriv(pair_.surface[0]->CreateParam(x[0], x[1]), u, v);
-    const double length = (u * tangent[0] + v * tangent[1]).Norm();
-    if (!(length > 0)) return false;
-    for (const int side : {0, 1}) {
-      Place &place = sides[static_cast<size_t>(2 * side)], &way = sides[static_cast<size_t>(2 * side + 1)];
-      const double step = (side == 0 ? -sense : sense) * aside * pair_.resolution / length;
-      for (size_t c = 0; c < 4; ++c) place[c] = x[c] + step * tangent[c];
-      if (system_.SolveOnHyperPlane(part, normal, -place[static_cast<size_t>(k)], place.data()) != VekMathOK ||
-          system_.EvalTangent(place.data(), way.data()) != VekMathOK)
-        return false;
-      const double along = way[static_cast<size_t>(k)] * (to - from);
-      for (double& c : way) c = along < 0 ? -c : c;
-    }
-    return true;
+    std::vector<int> nodes;
+    const auto finer = VekAddPlacesBesideLines(pair_, system_, part, track, nodes);
+    return finer && Try({true, 1, false}, part, *finer, sets, nodes) == kGood;
   }
 
   // Where the surfaces hardly part, a crossing may turn faster than arcs can: from one flat patch to the next, or
@@ -371,6 +278,8 @@ class ArcMaker {
     }
     return true;
   }
+
+  using Place = std::array<double, 4>;
 
   // Arcs through places, which bend there as their neighbours tell. False when two of these are one.
   bool Chain(const std::vector<Place>& places, Sets& sets) const {
