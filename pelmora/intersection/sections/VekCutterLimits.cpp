@@ -481,3 +481,30 @@ VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, C
   }
   return parts;
 }
+
+VekCutterLimits::Parts VekCutterLimits::DivideAtTouches(const std::vector<Place>& part) const {
+  Stops stops = {MakeStop(part[0], VekLerp(window_.low, window_.high, 0.5))};
+  for (size_t i = 1; i < part.size(); ++i) stops.push_back(MakeStop(part[i], stops.back().on));
+  Parts parts = {{part[0]}};
+  for (size_t i = 1; i + 1 < stops.size(); ++i) {
+    const Stop &a = stops[i - 1], &b = stops[i], &c = stops[i + 1];
+    const double near = b.point.DistanceTo(a.point) + b.point.DistanceTo(c.point);
+    Place cut = b.at;
+    bool isCut = false;
+    for (const size_t k : {0, 1}) {
+      const auto getExcess = [&](const Stop& stop) { return GetExcess(window_, stop, k); };
+      if (getExcess(b) < std::max(getExcess(a), -near) || getExcess(b) <= getExcess(c)) continue;
+      const auto find = [&](double s) {
+        return MakeStop(s < 0 ? FindOnLine(b, a, -s, Crossing) : FindOnLine(b, c, s, Crossing), b.on);
+      };
+      const Stop top = find(VekFindPeak([&](double s) { return getExcess(find(s)); }, -1, 1));
+      const auto isEnd = [&](const Stop& end) { return top.point.DistanceTo(end.point) <= heights_.GetNarrow(); };
+      if (getExcess(top) >= -heights_.GetTyped() && !isEnd(stops.front()) && !isEnd(stops.back()))
+        cut = top.at, isCut = true;
+    }
+    parts.back().push_back(cut);
+    if (isCut) parts.push_back({cut});
+  }
+  parts.back().push_back(part.back());
+  return parts;
+}

@@ -30,6 +30,8 @@ class VekCutterLimits {
   Parts Clip(const std::vector<Place>& places, Course course) const;
   // Those of such a part, between lines at which the speed of the parameters leaps.
   Parts CutAtLeaps(const std::vector<Place>& part, Course course) const;
+  // Divides such a part where it touches a limit on the way.
+  Parts DivideAtTouches(const std::vector<Place>& part) const;
   // The parameters on the cutter along such a part, without leaps. In a pole, the angle is that of the next place.
   std::vector<Place> GetParams(const std::vector<Place>& part) const;
   std::vector<Place> GetParams(const std::vector<Place>& part, const Place& near) const;  // from there on

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numeric>
 
 #include "VekBisect.h"
@@ -167,6 +168,32 @@ VekSectionCurves::Parts VekSectionCurves::CutAtCreases(const std::vector<Place>&
     parts.back().push_back(ends[1]);
   }
   return parts;
+}
+
+// Where the cutter is a wall of a folded surface, its limits are creases, too: a line that touches one is cut there.
+VekSectionCurves::Parts VekSectionCurves::CutAtFolds(const std::vector<Place>& places, bool isContact) const {
+  Parts parts = CutAtCreases(places);
+  if (isContact || !pair_->CutsAtFolds()) return parts;
+  Parts divided;
+  for (const std::vector<Place>& part : parts)
+    std::ranges::move(part.size() > 1 ? limits_.DivideAtTouches(part) : Parts{part}, std::back_inserter(divided));
+  return divided;
+}
+
+// Whether a line begins where it only touches such a fold. There it may lie a hair behind that, where a track finds
+// nothing.
+bool VekSectionCurves::TouchesFold(const Place& end, const Place& next) const {
+  constexpr double kAlong = 0.1;  // a sine
+  if (!pair_->CutsAtFolds()) return false;
+  const std::vector<Place> on = limits_.GetParams({end, next});
+  const double length = heights_.GetLength(end, next);
+  return std::ranges::any_of(std::array{0, 1}, [&](int d) {
+    const size_t k = static_cast<size_t>(d);
+    const double low = pair_->domain.GetMin(onCutter_ + d), high = pair_->domain.GetMax(onCutter_ + d),
+                 speed = pair_->speed[onCutter_ + d];
+    return std::min(on[0][k] - low, high - on[0][k]) * speed <= heights_.GetHair() &&
+           std::abs(on[1][k] - on[0][k]) * speed <= kAlong * length;
+  });
 }
 
 // Leaves out places that lie close together, as on the sides of small cells, unless the line turns there.
@@ -527,14 +554,15 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
     constexpr double kFlat = 1e-3;  // a sine: where rounded surfaces cross so flatly, they may miss each other
     return std::abs(heights_.Eval(x)) > heights_.GetLeast() || (isRounded && GetSine(x) <= kFlat);
   };
-  const bool needsSpline =
-      isContact || isOff(places.front()) || isOff(places.back()) || std::ranges::any_of(places, [&](const Place& x) {
-        const Pole pole = FindPole(x, heights_.GetNarrow());
-        if (pole.parameter >= 0 && isOff(pole.GetFoot(x))) return true;
-        if (!limits_.GetMap().HasPoles()) return false;
-        const VekMathPoint at = heights_.EvalPoint(x);
-        return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= heights_.GetNarrow();
-      });
+  const bool needsSpline = isContact || TouchesFold(places[0], places[1]) ||
+                           TouchesFold(places.back(), places[places.size() - 2]) || isOff(places.front()) ||
+                           isOff(places.back()) || std::ranges::any_of(places, [&](const Place& x) {
+                             const Pole pole = FindPole(x, heights_.GetNarrow());
+                             if (pole.parameter >= 0 && isOff(pole.GetFoot(x))) return true;
+                             if (!limits_.GetMap().HasPoles()) return false;
+                             const VekMathPoint at = heights_.EvalPoint(x);
+                             return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= heights_.GetNarrow();
+                           });
   if (!needsSpline)
     if (auto curve = MakeClear(places)) {
       curves.push_back(std::move(curve));
@@ -648,7 +676,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   for (const std::vector<Place>& whole : isBorder ? Parts{places} : CutAtPoles(places, isContact))
     for (const std::vector<Place>& clipped : clip(whole))
       for (const std::vector<Place>& even : limits_.CutAtLeaps(clipped, course))
-        for (std::vector<Place>& part : isBorder ? Parts{even} : CutAtCreases(even))
+        for (std::vector<Place>& part : isBorder ? Parts{even} : CutAtFolds(even, isContact))
           if (part.size() > 1)
             parts.push_back(std::move(part));
           else

@@ -82,6 +82,8 @@ class VekSectionCurves {
   void Arrive(const Pole& at, bool isContact, std::vector<Place>& part) const;
   Parts CutAtPoles(const std::vector<Place>& places, bool isContact) const;
   Parts CutAtCreases(const std::vector<Place>& places) const;  // what ends there keeps to its side
+  bool TouchesFold(const Place& end, const Place& next) const;
+  Parts CutAtFolds(const std::vector<Place>& places, bool isContact) const;
   std::vector<Place> Thin(const std::vector<Place>& places) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;

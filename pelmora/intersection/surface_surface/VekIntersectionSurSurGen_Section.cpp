@@ -8,6 +8,8 @@
 #include "VekCone.h"
 #include "VekCuttingSurface.h"
 #include "VekEndNumbers.h"
+#include "VekKnotVector.h"
+#include "VekMathGridOfPoints.h"
 #include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
@@ -22,6 +24,8 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurState.h"
+#include "VekSurfaceFeatures.h"
+#include "VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -124,13 +128,6 @@ std::optional<double> FindTipInside(const VekSurSurPair& pair, int side) {
   return pair.domain.GetMin(2 * side + 1) < tip - pair.resolution ? std::optional(tip) : std::nullopt;
 }
 
-// Whether a surface consists of flat walls.
-bool IsFolded(const VekSurface& basic) {
-  if (!basic.IsATypeOf(VekNurbsSurface::kType)) return false;
-  const auto& nurbs = static_cast<const VekNurbsSurface&>(basic);
-  return nurbs.GetDegreeU() == 1 && nurbs.GetDegreeV() == 1;
-}
-
 std::optional<VekCuttingSurface> MakeCutter(const VekSurSurPair& pair, int side) {
   const VekNurbsShape* const shape = pair.FindShape(side);
   return shape ? VekCuttingSurface(*shape) : VekCuttingSurface::Make(*pair.surface[side]);
@@ -151,9 +148,6 @@ int FindCutter(const VekSurSurPair& pair) {
   for (const int side : {0, 1})
     if (IsPlane(*pair.surface[side]->GetBasicSurface())) return side;
   const std::optional<VekCuttingSurface> cutters[2] = {MakeCutter(pair, 0), MakeCutter(pair, 1)};
-  if (!VekCuttingSurface::Make(*pair.surface[0]) && !VekCuttingSurface::Make(*pair.surface[1]))
-    for (const int side : {0, 1})  // walls that were meant to touch are known by their own signs only
-      if (cutters[side] && !cutters[1 - side] && IsFolded(*pair.surface[1 - side]->GetBasicSurface())) return -1;
   if (!cutters[0] || !cutters[1]) return cutters[0] ? 0 : cutters[1] ? 1 : -1;
   if (cutters[0]->GetKind() != cutters[1]->GetKind() || cutters[0]->GetKind() == VekCuttingSurface::Cone)
     return cutters[0]->GetKind() <= cutters[1]->GetKind() ? 0 : 1;
@@ -195,6 +189,59 @@ std::vector<Pair> Divide(const Pair& pair, int cutter) {
   return pairs;
 }
 
+// The older rule kept them whole, lines along creases, and those that a contact meets.
+bool CutsBorders(VekSoftwareConfiguration* configuration) {
+  return GetOzmLevel(configuration, "VekIntersectionSurSurGen::CleanSolutions") >=
+         VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
+}
+
+// A sheet folded from flat walls touches others along lines that only a plane tells clearly. So each wall that comes
+// near a curved shape cuts that for itself. Nothing for other surfaces, nor where a wall is no plane.
+std::vector<Pair> DivideIntoWalls(const Pair& pair, int sheet) {
+  const bool cutsBorders = CutsBorders(pair->configuration.Get());
+  const VekSurface& basic = *pair->surface[sheet]->GetBasicSurface();
+  const std::optional<VekCuttingSurface> other = MakeCutter(*pair, 1 - sheet);
+  if (!other || other->GetKind() == VekCuttingSurface::Flat || !basic.IsATypeOf(VekNurbsSurface::kType)) return {};
+  const auto& nurbs = static_cast<const VekNurbsSurface&>(basic);
+  if (nurbs.GetDegreeU() > 1 || nurbs.GetDegreeV() > 1 || pair->FindShape(sheet)) return {};
+  std::optional<VekCuttingSurface> otherHalf;
+  if (FindTipInside(*pair, 1 - sheet)) otherHalf = other, otherHalf->TakeOtherHalf();
+  std::vector<Pair> walls;
+  for (const VekSmoothCell& cell : VekFindSmoothCells(basic, pair->limits[sheet])) {
+    VekMathGridOfPoints corners(2, 2);
+    for (const int i : {0, 1})
+      for (const int j : {0, 1}) {
+        double place[3];
+        basic.EvalJet(cell.i, cell.j, (i == 0 ? cell.low : cell.high)[0], (j == 0 ? cell.low : cell.high)[1], 0, place);
+        corners(i, j) = VekMathPoint(place);
+      }
+    const VekMathPoint middle = corners(0, 0) + 0.5 * (corners(1, 1) - corners(0, 0));
+    double reach = 0;
+    for (const int i : {0, 1})
+      for (const int j : {0, 1}) reach = std::max(reach, middle.DistanceTo(corners(i, j)));
+    const auto isFar = [&](const VekCuttingSurface& shape) {
+      return std::abs(shape.GetDistance(middle)) > reach + pair->resolution;
+    };
+    if (isFar(*other) && (!otherHalf || isFar(*otherHalf))) continue;
+    VekKnotVector knots[2] = {VekKnotVector(1), VekKnotVector(1)};
+    for (const int d : {0, 1}) {
+      const double ends[2] = {cell.low[d], cell.high[d]};
+      constexpr int kFull[2] = {2, 2};
+      knots[d].SetNonUniformKnotVector(1, 2, ends, kFull);
+    }
+    const VekTemporary<VekNurbsSurface> wall(
+        pair->factory->CreateNurbsSurface(knots[0], knots[1], 0, corners, nullptr));
+    const std::shared_ptr<const VekNurbsShape> shape = wall ? VekNurbsShape::Find(*wall, pair->resolution) : nullptr;
+    if (!shape) return {};
+    VekSurLimits limits[2] = {pair->limits[0], pair->limits[1]};
+    limits[sheet] = VekSurLimits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], limits[sheet].GetReference());
+    walls.push_back(std::make_shared<VekSurSurPair>(pair->factory, pair->configuration.Get(), pair->surface, limits));
+    std::copy_n(pair->speed, 4, walls.back()->speed);
+    walls.back()->SetWall(sheet, shape, cutsBorders);
+  }
+  return walls;
+}
+
 struct Section {
   using Unknowns = std::array<double, 4>;
   std::vector<VekSectionFaces::Face> faces;
@@ -205,9 +252,7 @@ struct Section {
 class Reader {
  public:
   Reader(int cutter, VekSoftwareConfiguration* configuration)
-      : cutter_(cutter),
-        cutsBorders_(GetOzmLevel(configuration, "VekIntersectionSurSurGen::CleanSolutions") >=
-                     VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve) {}
+      : cutter_(cutter), cutsBorders_(CutsBorders(configuration)) {}
 
   // Adds what both share in a part. False where a march tells more.
   bool Add(const Pair& pair, Section& found) const {
@@ -252,7 +297,7 @@ class Reader {
   }
 
   const int cutter_;
-  const bool cutsBorders_;  // the older rule kept them whole, lines along creases, and those that a contact meets
+  const bool cutsBorders_;
 };
 
 // Whether a curve leads through a place, perhaps on the other side of a seam.
@@ -299,26 +344,29 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const VekSurSurPair& pair = RequirePair();
   int cutter = FindCutter(pair);
   if (cutter < 0) return false;
+  std::vector<Pair> walls = DivideIntoWalls(state_->pair, 1 - cutter);
+  if (!walls.empty()) cutter = 1 - cutter;
   Section section;
   const auto read = [&] {
     section = {};
     const Reader reader(cutter, state_->configuration.Get());
-    return std::ranges::all_of(Divide(state_->pair, cutter),
+    return std::ranges::all_of(walls.empty() ? Divide(state_->pair, cutter) : walls,
                                [&](const Pair& part) { return reader.Add(part, section); });
   };
-  if (!read()) {  // where one is rounded, the other one may tell more
-    if (!IsRounded(pair) || !MakeCutter(pair, 1 - cutter)) return false;
-    cutter = 1 - cutter;
+  if (!read()) {  // where one is rounded, the other one may tell more, and so may a sheet as a whole
+    if (walls.empty() && (!IsRounded(pair) || !MakeCutter(pair, 1 - cutter))) return false;
+    walls.clear(), cutter = 1 - cutter;
     if (!read()) return false;
   }
   const Reader reader(cutter, state_->configuration.Get());
   if ((state_->reaches[0] || state_->reaches[1]) && !section.curves.empty()) {
     Curves all;
-    for (const Pair& part : Divide(RequireWidePair(), cutter))
+    for (const Pair& part :
+         walls.empty() ? Divide(RequireWidePair(), cutter) : DivideIntoWalls(RequireWidePair(), cutter))
       if (!reader.AddWide(part, all)) return false;
     section.curves = VekReachBorder(std::move(all), section.curves, cutter);
   }
-  if (IsRounded(pair)) LeaveOutDoubles(pair, section);
+  if (!walls.empty() || IsRounded(pair)) LeaveOutDoubles(pair, section);
   const VekMathBox& box = state_->searchBox;
   if (!box.IsEmpty() && !ComeInto(box, pair, section.faces)) section.faces.clear();
   // A place is told once, and not where a curve ends: parts may meet there, or a line lies in a pole as a whole.

@@ -33,6 +33,12 @@ class VekSurSurPair {
 
   // The cylinder, cone, ball or ring that one of the surfaces is, if that is a NURBS surface. Else null.
   const VekNurbsShape* FindShape(int side) const;
+  // Of the part within the limits, where that is a flat wall of a folded surface. `cutsAtFolds`: also lines that only
+  // touch its sides.
+  void SetWall(int side, std::shared_ptr<const VekNurbsShape> shape, bool cutsAtFolds) {
+    shapes_[side] = std::move(shape), cutsAtFolds_ = cutsAtFolds;
+  }
+  bool CutsAtFolds() const { return cutsAtFolds_; }
 
   VekMathPoint EvalPoint(int side, const double* x) const;  // on one surface
   VekMathPoint EvalPoint(const double* x) const;            // half way between both
@@ -144,6 +150,7 @@ class VekSurSurPair {
   // The last place asked for: one is compared with many others.
   mutable double last_[4] = {NAN, NAN, NAN, NAN};
   mutable VekMathPoint lastPoint_;
-  mutable std::vector<double> breaks_[4];  // once they were asked for
+  mutable std::vector<double> breaks_[4];                                  // once they were asked for
   mutable std::optional<std::shared_ptr<const VekNurbsShape>> shapes_[2];  // likewise
+  bool cutsAtFolds_ = false;
 };

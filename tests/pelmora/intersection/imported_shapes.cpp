@@ -2,10 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <memory>
-#include <set>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -75,23 +76,22 @@ VekNurbsSurface* Import(const TestModel& m, const VekMathTransformation& place, 
 
 struct Meeting {
   double length = 0;
-  size_t loose = 0;  // ends that meet no other one
+  long loose = 0;  // ends that meet no other one
 };
 
 Meeting Intersect(const TestModel& m, VekSurface* first, VekSurface* second) {
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
   Meeting meeting;
-  std::set<int> open;
+  std::map<int, int> ends;
   while (op->NextCurve()) {
     meeting.length +=
         std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-    int ends[2];
-    op->GetStartingPointsIndex(ends[0], ends[1]);
-    for (const int end : ends)
-      if (!open.insert(end).second) open.erase(end);
+    int start, end;
+    op->GetStartingPointsIndex(start, end);
+    ++ends[start], ++ends[end];
   }
-  meeting.loose = open.size();
+  meeting.loose = std::ranges::count(ends, 1, &std::pair<const int, int>::second);
   return meeting;
 }
 
@@ -285,6 +285,34 @@ TEST(ImportedShapes, EndOnFacesThatAreJustAsLarge) {
     bend->Run();
     EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, 0.05);
     EXPECT_FALSE(op->NextCurve());
+  }
+}
+
+// A pipe as wide as its duct touches two walls of that, up to the edges of the lid that it goes through.
+TEST(ImportedShapes, PipesTouchTheWallsOfDucts) {
+  const TestModel m;
+  constexpr double kRadius = 45, kHeight = 100;
+  constexpr double kCorners[][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const auto write = [](double x) { return std::round(1e5 * x) / 1e5; };
+    VekMathGridOfPoints corners(5, 2);
+    for (int i = 0; i < 5; ++i)
+      for (const int j : {0, 1}) {
+        const VekMathPoint at =
+            place * VekMathPoint(600 * j - 300, kRadius * kCorners[i][0], 0.5 * kHeight * kCorners[i][1]);
+        corners(i, j) = VekMathPoint(write(at.GetX()), write(at.GetY()), write(at.GetZ()));
+      }
+    VekSurface* const duct = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 90, 190, 280, 380}), MakeKnots(1, {0, 600}),
+                                                           0, corners, nullptr);
+    const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0);
+    VekSurface* const exact =
+        m.factory->CreateCylinder(VekMathAxis(place * VekMathPoint(0, 0, 0), x, y, x ^ y), kRadius, 0, 300, 0, Vek2PI);
+    for (VekSurface* const pipe : {exact, static_cast<VekSurface*>(Import(m, place, MakePipe(kRadius, 0, 300)))}) {
+      const Meeting meeting = Intersect(m, duct, pipe);
+      EXPECT_NEAR(meeting.length, Vek2PI * kRadius + kHeight, 0.01) << turn;
+      EXPECT_EQ(meeting.loose, 2) << turn;
+    }
   }
 }
 
