@@ -104,7 +104,9 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   void Recognise(const Input& input);
   void RecogniseByRequest(const Input& input);
   bool IsWanted(const VekSurface& canonic) const;
-  bool TryShape(const Input& input, const Samples& samples, int kind, int requests, bool wantsLimits);
+  // `known`: what a NURBS surface is but for rounding, if that was found.
+  bool TryShape(const Input& input, const Samples& samples, const VekCanonicShape& known, int kind, int requests,
+                bool wantsLimits);
   VekSurface* Make(const Samples& samples, const VekCanonicShape& shape, VekMathTransformation2D& map, double& mapError,
                    double& lineError);
   void Forget();

@@ -8,8 +8,8 @@
 
 VekCutterMap::VekCutterMap(const VekSurface& surface, const VekNurbsShape* shape) {
   const std::optional<VekExactShape> exact = shape ? std::nullopt : VekExactShape::Find(surface);
-  const VekCutterShape& own = shape ? static_cast<const VekCutterShape&>(*shape) : *exact;
-  using Shape = VekCutterShape;
+  const VekSimpleShape& own = shape ? static_cast<const VekSimpleShape&>(*shape) : *exact;
+  using Shape = VekSimpleShape;
   const bool isRound = own.kind == Shape::Ball || own.kind == Shape::Ring;
   profile_ = isRound ? Round : own.kind == Shape::Flat ? Flat : Straight;
   origin_ = own.origin, radius_ = own.majorRadius, slope_[0] = own.sine, slope_[1] = own.cosine;

@@ -8,7 +8,7 @@
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
 
-VekCuttingSurface::VekCuttingSurface(const VekCutterShape& shape, bool isRounded)
+VekCuttingSurface::VekCuttingSurface(const VekSimpleShape& shape, bool isRounded)
     : kind_(shape.kind),
       isRounded_(isRounded),
       radius_(shape.radius),

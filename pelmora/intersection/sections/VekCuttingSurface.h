@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "VekCutterShape.h"
+#include "VekSimpleShape.h"
 #include "VekMathPlane.h"
 
 class VekSurface;
@@ -14,13 +14,13 @@ class VekSurLimits;
 // the plane, and outside of the others.
 class VekCuttingSurface {
  public:
-  using Kind = VekCutterShape::Kind;
-  using enum VekCutterShape::Kind;
+  using Kind = VekSimpleShape::Kind;
+  using enum VekSimpleShape::Kind;
   using Range = std::array<double, 2>;
 
   VekCuttingSurface(const VekMathPlane& plane) : kind_(Flat), frame_{plane} {}
   // `isRounded`: it was found in control points that may have been typed.
-  explicit VekCuttingSurface(const VekCutterShape& shape, bool isRounded = true);
+  explicit VekCuttingSurface(const VekSimpleShape& shape, bool isRounded = true);
   static std::optional<VekCuttingSurface> Make(const VekSurface& surface);  // that is exactly one of these
   // Only a part of the surface cuts: what lies beside the box around it is never near.
   void KeepTo(const VekSurface& surface, const VekSurLimits& part);

@@ -172,15 +172,19 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
     double size = 0;
     for (const VekShapePoint& point : lines) size = std::max(size, point.place.DistanceTo(lines[0].place));
     const double worstGuess = std::max(50 * face.tolerance, 0.2 * size);
+    const VekCanonicShape known = VekCanonicShape::Read(*face.surface->GetBasicSurface(), face.tolerance);
     for (const VekCanonicShape::Kind kind : kKinds) {
       if (only != 0 && static_cast<int>(kind) > only) break;
-      if (VekCanonicShape::Fit(kind, lines, worstGuess, 10 * face.tolerance).deviation > 2 * face.tolerance) continue;
+      const bool isKnown = known.kind != VekCanonicShape::kNone && kind != VekCanonicShape::kPlane;
+      if (isKnown ? kind != known.kind
+                  : VekCanonicShape::Fit(kind, lines, worstGuess, 10 * face.tolerance).deviation > 2 * face.tolerance)
+        continue;
       if (all.empty())
         for (int k = 0; k <= face.marching; ++k)
           for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) all.push_back(point);
-      const VekCanonicShape fitted = VekCanonicShape::Fit(kind, all);
-      if (fitted.kind == VekCanonicShape::kNone || fitted.deviation > face.tolerance ||
-          fitted.IsByAccident(all, face.tolerance) || !IsNearEverywhere(face, fitted))
+      VekCanonicShape fitted = isKnown ? known : VekCanonicShape::Fit(kind, all);
+      if (fitted.kind == VekCanonicShape::kNone || fitted.Measure(all) > face.tolerance ||
+          (!isKnown && fitted.IsByAccident(all, face.tolerance)) || !IsNearEverywhere(face, fitted))
         continue;
       found = fitted;
       break;

@@ -125,7 +125,7 @@ void VekSurfaceToCanonic::Recognise(const Input& input) {
     kind = VekCanonicShape::kPlane;
   if (kind == VekCanonicShape::kNone) return;
   const Samples coarse = Samples::MakeCoarse(*input.surface, input.limits);
-  TryShape(input, coarse, kind, 0, kind == VekCanonicShape::kPlane);
+  TryShape(input, coarse, {}, kind, 0, kind == VekCanonicShape::kPlane);
   isMapped_ &= wantsMapping_;
 }
 
@@ -166,6 +166,7 @@ void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
   if (ruleRequest_ == 0 && requests_ & (kIsoPlane | kIsoCylinder | kIsoCone | kCylinder | kIsoSphere))
     ruleDirection_ = IsRuledSurface(input.surface, input.limits, tolerance_);
   const Samples coarse = Samples::MakeCoarse(*input.surface, input.limits);
+  const VekCanonicShape known = VekCanonicShape::Read(basic, tolerance_);
   static constexpr struct {
     int requests, kind;
   } kOrder[] = {{kIsoSphere, VekCanonicShape::kSphere},
@@ -181,7 +182,8 @@ void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
                           ? ~0
                           : ~(kNoIsoCylinder | kNoIsoTorus | kTorus);
   for (const auto& [requests, kind] : kOrder)
-    if (const int own = requests_ & requests & allowed; own != 0 && TryShape(input, coarse, kind, own, false)) return;
+    if (const int own = requests_ & requests & allowed; own != 0 && TryShape(input, coarse, known, kind, own, false))
+      return;
 }
 
 int VekSurfaceToCanonic::CheckResult(double& maxGap) {

@@ -423,11 +423,18 @@ static bool IsShape(const VekCanonicShape& shape, const std::vector<VekShapePoin
   return true;
 }
 
-bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, int kind, int requests,
-                                   bool wantsLimits) {
+bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, const VekCanonicShape& known, int kind,
+                                   int requests, bool wantsLimits) {
   const double maxRadius = GetFactory()->GetMaxRadius();
-  VekCanonicShape shape = VekCanonicShape::Fit(static_cast<VekCanonicShape::Kind>(kind), coarse.points);
-  if (!IsShape(shape, coarse.points, tolerance_, maxRadius)) return false;
+  VekCanonicShape shape = known;
+  if (known.kind == VekCanonicShape::kNone || kind == VekCanonicShape::kPlane) {
+    shape = VekCanonicShape::Fit(static_cast<VekCanonicShape::Kind>(kind), coarse.points);
+    if (!IsShape(shape, coarse.points, tolerance_, maxRadius)) return false;
+  } else if (const VekCanonicShape plane = VekCanonicShape::Fit(VekCanonicShape::kPlane, coarse.points);
+             kind != known.kind || std::max(shape.radius, shape.tube) > maxRadius ||
+             (plane.kind != VekCanonicShape::kNone && plane.deviation <= tolerance_)) {
+    return false;
+  }
   const Samples fine = TellAll(coarse, *input.surface, input.limits, shape, tolerance_)
                            ? coarse
                            : Samples::MakeFine(*input.surface, input.limits);

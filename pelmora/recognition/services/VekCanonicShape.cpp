@@ -7,6 +7,7 @@
 #include "VekFitCircle.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekNurbsShape.h"
 
 namespace {
 
@@ -393,6 +394,20 @@ bool VekCanonicShape::IsByAccident(const Points& points, double tolerance) const
     return largest - least > 2 * tolerance;  // else a cylinder whose radius hardly changes
   }
   return false;
+}
+
+VekCanonicShape VekCanonicShape::Read(const VekSurface& basic, double tolerance) {
+  constexpr double kTimes = 10;  // then its rounding may be as large as the tolerance; but slim strips look flat
+  auto known = VekNurbsShape::Find(basic, tolerance);
+  if (!known) known = VekNurbsShape::Find(basic, kTimes * tolerance);
+  VekCanonicShape shape;
+  if (!known || known->kind == VekSimpleShape::Flat) return shape;
+  static constexpr Kind kKinds[] = {kPlane, kSphere, kCylinder, kCone, kTorus};  // in the order of simple shapes
+  shape.kind = kKinds[known->kind], shape.origin = known->origin, shape.axis = known->directions[2];
+  const bool isRing = known->kind == VekSimpleShape::Ring;
+  shape.radius = isRing ? known->majorRadius : known->radius, shape.tube = isRing ? known->radius : 0;
+  if (known->kind == VekSimpleShape::Cone) shape.opening = std::atan2(known->sine, known->cosine);
+  return shape;
 }
 
 VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double worstGuess, double tooFar) {

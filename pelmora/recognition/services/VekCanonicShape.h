@@ -6,6 +6,8 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
+class VekSurface;
+
 // A point with the unit normal of the surface or curve there; null when the normal is unknown.
 struct VekShapePoint {
   VekMathPoint place;
@@ -36,6 +38,9 @@ struct VekCanonicShape {
   // Of a cylinder, a cone, a torus and a plane: the distance from the axis and the height along it.
   void Locate(const VekMathPoint& point, double& distance, double& height) const;
 
+  // The sphere, cylinder, cone or torus that a NURBS surface is but for the rounding of its control points, which must
+  // keep about within the tolerance; kNone for all others. It is no other kind then, but perhaps flat as well.
+  static VekCanonicShape Read(const VekSurface& basic, double tolerance);
   // The best shape of the kind; kNone when the points do not determine one. With good normals a first guess that is off
   // by more than `worstGuess` is returned as it is, without improvement.
   static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points, double worstGuess = 1e300,

@@ -297,6 +297,26 @@ TEST(SurfaceToCanonic, PetalsOfTypedHeads) {
   }
 }
 
+// Slim strips of typed pipes are nearer to some cone, but their rulings are parallel.
+TEST(SurfaceToCanonic, StripsOfTypedPipes) {
+  Model model;
+  const VekKnotVector around = MakeKnots(2, {0, 1}), along = MakeKnots(1, {0, 1});
+  for (int i = 0; i < 40; ++i) {
+    const double radius = 2 + i, half = 0.1 + 0.005 * i, weight = std::cos(half);
+    VekMathGridOfPoints poles(3, 2);
+    for (const int j : {0, 1})
+      for (int k = 0; k < 3; ++k) {
+        const double angle = i + k * half, far = radius / (k == 1 ? weight : 1);
+        const VekMathPoint exact = model.At(far * std::cos(angle), far * std::sin(angle), std::sqrt(30.) * j);
+        const auto round = [](double x) { return std::round(1e4 * x) / 1e4; };
+        poles(k, j) = VekMathPoint(round(exact[0]), round(exact[1]), round(exact[2]));
+      }
+    const double weights[] = {1, weight, 1, 1, weight, 1};
+    VekSurface* const strip = model.factory->CreateNurbsSurface(around, along, 1, poles, weights);
+    EXPECT_STREQ(NameOf(*model.Run(strip, {kIsoCylinder, kIsoCone})), "VekCylinder") << radius;
+  }
+}
+
 // A torus that is wide enough has nearly the same rulings.
 TEST(SurfaceToCanonic, ConesAreNoTori) {
   Model model;

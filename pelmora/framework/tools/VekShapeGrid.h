@@ -5,7 +5,7 @@
 
 #include "VekMathPoint.h"
 
-struct VekCutterShape;
+struct VekSimpleShape;
 
 // Places on a pipe, cone, ball or ring, where lines around its axis cross others beside that: one row for each of the
 // latter.
@@ -17,5 +17,5 @@ struct VekShapeGrid {
   // Moves a shape that is known roughly to where it is nearest to the places, and these lie on its lines: in a slim
   // strip, only these tell where the axis is. While it is a cone, its radius is that at the origin. False where the
   // places are those of no such shape.
-  bool Fit(double resolution, VekCutterShape& shape) const;
+  bool Fit(double resolution, VekSimpleShape& shape) const;
 };

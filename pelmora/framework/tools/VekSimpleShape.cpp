@@ -1,4 +1,4 @@
-#include "VekCutterShape.h"
+#include "VekSimpleShape.h"
 
 #include <cmath>
 #include <memory>
@@ -16,7 +16,7 @@
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 
-void VekCutterShape::SetAxis(const VekMathVector& z) {
+void VekSimpleShape::SetAxis(const VekMathVector& z) {
   const VekMathVector along = z * (1 / z.Norm()), x = directions[0] - along * (directions[0] * along);
   directions[0] = x * (1 / x.Norm()), directions[1] = along ^ directions[0], directions[2] = along;
 }
@@ -36,7 +36,7 @@ static bool FindTurnedLine(const VekRevolutionSurface& turned, VekExactShape& sh
   auto& [x, y, z] = shape.directions;
   const VekMathPoint start = line->EvalPoint(0);
   const VekMathVector way = line->EvalPoint(1) - start;
-  shape.kind = VekCutterShape::Cylinder, shape.around = 1;
+  shape.kind = VekSimpleShape::Cylinder, shape.around = 1;
   z = turned.GetAxis().GetThirdDirection(), shape.origin = turned.GetAxis().GetOrigin();
   const double height = (start - shape.origin) * z, speed = way * z;
   x = start - shape.origin - z * height, shape.radius = x.Norm();
@@ -55,7 +55,7 @@ static bool FindExtrudedCircle(const VekTabulatedCylinder& extruded, VekExactSha
   const auto& circle = static_cast<const VekMathCircle&>(*drawing);
   auto& [x, y, z] = shape.directions;
   circle.GetDirections(x, y), extruded.GetDirection(z);
-  shape.kind = VekCutterShape::Cylinder, shape.origin = circle.GetCenter(), shape.radius = circle.GetRadius();
+  shape.kind = VekSimpleShape::Cylinder, shape.origin = circle.GetCenter(), shape.radius = circle.GetRadius();
   shape.maps[0] = {1 / circle.GetScale(), circle.GetShift()};
   return ((x ^ y) ^ z).Norm() <= kSlanting;
 }
@@ -65,18 +65,18 @@ static bool FindCanonical(const VekCanonicalSurface& turned, VekExactShape& shap
   turned.GetAxis().GetDirections(shape.directions[0], shape.directions[1], shape.directions[2]);
   for (const int d : {0, 1}) shape.maps[d] = turned.GetMap(d + 1);
   if (turned.IsATypeOf(VekSphere::kType)) {
-    shape.kind = VekCutterShape::Ball, shape.radius = static_cast<const VekSphere&>(turned).GetRadius();
+    shape.kind = VekSimpleShape::Ball, shape.radius = static_cast<const VekSphere&>(turned).GetRadius();
   } else if (turned.IsATypeOf(VekCylinder::kType)) {
-    shape.kind = VekCutterShape::Cylinder, shape.radius = static_cast<const VekCylinder&>(turned).GetRadius();
+    shape.kind = VekSimpleShape::Cylinder, shape.radius = static_cast<const VekCylinder&>(turned).GetRadius();
   } else if (turned.IsATypeOf(VekCone::kType)) {
     const auto& cone = static_cast<const VekCone&>(turned);
-    shape.kind = VekCutterShape::Cone;
+    shape.kind = VekSimpleShape::Cone;
     cone.GetApex(shape.origin);
     shape.sine = std::cos(cone.GetAngle()), shape.cosine = std::sin(cone.GetAngle());
     shape.maps[1].b += cone.GetRadius() / shape.sine;  // it counts from the circle of that radius
   } else if (turned.IsATypeOf(VekTorus::kType)) {
     const auto& ring = static_cast<const VekTorus&>(turned);
-    shape.kind = VekCutterShape::Ring, shape.radius = ring.GetMinorRadius(), shape.majorRadius = ring.GetMajorRadius();
+    shape.kind = VekSimpleShape::Ring, shape.radius = ring.GetMinorRadius(), shape.majorRadius = ring.GetMajorRadius();
     return shape.majorRadius > shape.radius;
   } else {
     return false;

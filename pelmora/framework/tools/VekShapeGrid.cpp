@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekCutterShape.h"
 #include "VekMathConstants.h"
 #include "VekMathSmallLinear.h"
+#include "VekSimpleShape.h"
 
 namespace {
 
@@ -35,15 +35,15 @@ void LeaveOutLine(size_t count, const GetEquation& getEquation, const GetShare& 
 struct System {
   std::vector<Equation> across, around, along;  // of each place: its distance, and how far it is off both of its lines
 
-  System(const VekShapeGrid& grid, const VekCutterShape& shape);
+  System(const VekShapeGrid& grid, const VekSimpleShape& shape);
 };
 
 }  // namespace
 
-System::System(const VekShapeGrid& grid, const VekCutterShape& shape)
+System::System(const VekShapeGrid& grid, const VekSimpleShape& shape)
     : across(grid.places.size()), around(across.size()), along(across.size()) {
-  const bool isRound = shape.kind == VekCutterShape::Ball || shape.kind == VekCutterShape::Ring,
-             isCone = shape.kind == VekCutterShape::Cone;
+  const bool isRound = shape.kind == VekSimpleShape::Ball || shape.kind == VekSimpleShape::Ring,
+             isCone = shape.kind == VekSimpleShape::Cone;
   const auto& [x, y, z] = shape.directions;
   std::vector<double> widths(grid.columns), angles(grid.columns);
   for (size_t i = 0; i < grid.rows; ++i) {
@@ -70,7 +70,7 @@ System::System(const VekShapeGrid& grid, const VekCutterShape& shape)
       set(across[k], out * cosine - z * sine, away * cosine - height * sine - radius);
       across[k].steps[Radius] = isCone ? cosine : 1;
       if (isCone) across[k].steps[Opening] = (away - shape.radius) * sine + height * cosine;
-      if (shape.kind == VekCutterShape::Ring) across[k].steps[MajorRadius] = cosine;
+      if (shape.kind == VekSimpleShape::Ring) across[k].steps[MajorRadius] = cosine;
       set(around[k], side, way * side), widths[j] = way * out;
       double place = away * sine + height * cosine;
       if (isRound) {  // an angle follows that of the first place
@@ -89,13 +89,13 @@ System::System(const VekShapeGrid& grid, const VekCutterShape& shape)
         grid.rows, [&](size_t i) -> Equation& { return along[i * grid.columns + j]; }, [](size_t) { return 1.; });
 }
 
-bool VekShapeGrid::Fit(double resolution, VekCutterShape& shape) const {
+bool VekShapeGrid::Fit(double resolution, VekSimpleShape& shape) const {
   constexpr int kRounds = 8;
   constexpr double kOffLine = 0.1;  // how much that counts
   constexpr double kStill = 1e-4;   // in resolutions
-  const bool isCone = shape.kind == VekCutterShape::Cone;
-  const int n = shape.kind == VekCutterShape::Ring       ? MajorRadius + 1
-                : shape.kind == VekCutterShape::Cylinder ? TurnY + 1
+  const bool isCone = shape.kind == VekSimpleShape::Cone;
+  const int n = shape.kind == VekSimpleShape::Ring       ? MajorRadius + 1
+                : shape.kind == VekSimpleShape::Cylinder ? TurnY + 1
                                                          : MoveZ + 1;
   double size = 0;
   for (const VekMathPoint& place : places) size = std::max(size, place.DistanceTo(places[0]));

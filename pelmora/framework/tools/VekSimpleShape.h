@@ -6,8 +6,8 @@
 #include "VekMathVector.h"
 #include "VekSurface.h"
 
-// A whole plane, ball, cylinder, cone or ring: which one a surface is that cuts others.
-struct VekCutterShape {
+// A whole plane, ball, cylinder, cone or ring: where it lies, and which parameter of a surface runs around it.
+struct VekSimpleShape {
   enum Kind { Flat, Ball, Cylinder, Cone, Ring } kind = Flat;  // the simplest first
   VekMathPoint origin;                                         // of a cone: its tip
   // The first one leads to where the angle begins, the last one along the axis, into a cone, or along the normal. The
@@ -22,7 +22,7 @@ struct VekCutterShape {
 
 // That of a surface which is exactly such a shape, drawn as it or as a circle that was extruded, or a line that was
 // turned. Its parameters run evenly along angles, and along lengths from the origin.
-struct VekExactShape : VekCutterShape {
+struct VekExactShape : VekSimpleShape {
   VekSurNaturalMap maps[2];
 
   // Nothing for all others, nor for a ring that crosses itself.

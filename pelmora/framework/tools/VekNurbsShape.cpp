@@ -66,22 +66,22 @@ class Finder {
     surface.GetMaxLimits().GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   }
   // A rough shape, by lines in the middle of the surface.
-  std::optional<VekCutterShape> Guess() const;
+  std::optional<VekSimpleShape> Guess() const;
   // Moves it to where the surface is.
-  bool Adjust(VekCutterShape& shape) const;
+  bool Adjust(VekSimpleShape& shape) const;
 
  private:
   VekMathPoint Eval(double u, double v) const {  // shares
     return surface_.EvalPoint(surface_.CreateParam(std::lerp(low_[0], high_[0], u), std::lerp(low_[1], high_[1], v)));
   }
-  bool AdjustPlane(VekCutterShape& shape) const;
+  bool AdjustPlane(VekSimpleShape& shape) const;
 
   const VekNurbsSurface& surface_;
   const double resolution_;
   double low_[2], high_[2];
 };
 
-std::optional<VekCutterShape> Finder::Guess() const {
+std::optional<VekSimpleShape> Finder::Guess() const {
   const VekNurbsBiparData& data = surface_.GetDefinition();
   const bool areAlike[2] = {RunAlike(data, 0, resolution_), RunAlike(data, 1, resolution_)},
              isPushed = areAlike[0] && areAlike[1];  // one line along another one
@@ -97,7 +97,7 @@ std::optional<VekCutterShape> Finder::Guess() const {
     lines[k] = FindCircle(places, resolution_);
     if (!lines[k]) return std::nullopt;
   }
-  VekCutterShape shape;
+  VekSimpleShape shape;
   auto& [x, y, z] = shape.directions;
   if (lines[0]->radius == 0 && lines[1]->radius == 0) return isPushed ? std::optional(shape) : std::nullopt;
   shape.around = !areAlike[0] || (isPushed && lines[0]->radius == 0) ? 1 : 0;
@@ -110,13 +110,13 @@ std::optional<VekCutterShape> Finder::Guess() const {
     const VekMathVector way = profile.centre - parallel.centre;
     const double height = way * z, away = (way - z * height).Norm();
     constexpr double kBall = 0.5;  // no ring crosses itself
-    shape.kind = away < kBall * profile.radius ? VekCutterShape::Ball : VekCutterShape::Ring;
+    shape.kind = away < kBall * profile.radius ? VekSimpleShape::Ball : VekSimpleShape::Ring;
     shape.origin += z * height, shape.radius = profile.radius;
-    if (shape.kind == VekCutterShape::Ring) shape.majorRadius = away;
+    if (shape.kind == VekSimpleShape::Ring) shape.majorRadius = away;
   } else if (isPushed) {
-    shape.kind = VekCutterShape::Cylinder;
+    shape.kind = VekSimpleShape::Cylinder;
   } else {
-    shape.kind = VekCutterShape::Cone;
+    shape.kind = VekSimpleShape::Cone;
     const double along = profile.normal * z, away = profile.normal * x;
     if (along * away < 0) shape.SetAxis(-z);
     shape.sine = std::abs(away), shape.cosine = std::abs(along);
@@ -124,7 +124,7 @@ std::optional<VekCutterShape> Finder::Guess() const {
   return shape;
 }
 
-bool Finder::AdjustPlane(VekCutterShape& shape) const {
+bool Finder::AdjustPlane(VekSimpleShape& shape) const {
   const VekNurbsNet net(surface_.GetDefinition(), 0);
   const size_t n = net.GetLength(), m = net.GetLines();
   const VekMathPoint corner = net.GetPoint(0, 0);
@@ -145,9 +145,9 @@ bool Finder::AdjustPlane(VekCutterShape& shape) const {
   return true;
 }
 
-bool Finder::Adjust(VekCutterShape& shape) const {
-  if (shape.kind == VekCutterShape::Flat) return AdjustPlane(shape);
-  const bool isRuled = shape.kind == VekCutterShape::Cylinder || shape.kind == VekCutterShape::Cone;
+bool Finder::Adjust(VekSimpleShape& shape) const {
+  if (shape.kind == VekSimpleShape::Flat) return AdjustPlane(shape);
+  const bool isRuled = shape.kind == VekSimpleShape::Cylinder || shape.kind == VekSimpleShape::Cone;
   VekShapeGrid grid{9, isRuled ? 3U : 7U};
   for (size_t i = 0; i < grid.rows; ++i)
     for (size_t j = 0; j < grid.columns; ++j) {
@@ -157,8 +157,8 @@ bool Finder::Adjust(VekCutterShape& shape) const {
       grid.places.push_back(Eval(at[0], at[1]));
     }
   if (!grid.Fit(resolution_, shape)) return false;
-  if (shape.kind == VekCutterShape::Ring) return shape.majorRadius > shape.radius;
-  if (shape.kind != VekCutterShape::Cone) return true;
+  if (shape.kind == VekSimpleShape::Ring) return shape.majorRadius > shape.radius;
+  if (shape.kind != VekSimpleShape::Cone) return true;
   if (!(shape.sine > 0)) return false;
   shape.origin += shape.directions[2] * (-shape.radius * shape.cosine / shape.sine), shape.radius = 0;
   return true;
@@ -172,13 +172,13 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
   const auto& surface = static_cast<const VekNurbsSurface&>(basic);
   if (2 * std::max(surface.GetDegreeU(), surface.GetDegreeV()) > VekBernstein::kMaxDegree) return nullptr;
   const Finder finder(surface, resolution);
-  std::optional<VekCutterShape> found = finder.Guess();
+  std::optional<VekSimpleShape> found = finder.Guess();
   if (!found || !finder.Adjust(*found)) return nullptr;
   VekNurbsLines lines(surface.GetDefinition(), *found);
   if (!(lines.GetMostOff(*found) <= kMostOff * resolution)) return nullptr;
 
   auto shape = std::make_shared<VekNurbsShape>();
-  static_cast<VekCutterShape&>(*shape) = *found;
+  static_cast<VekSimpleShape&>(*shape) = *found;
   VekParameterLaw &around = shape->laws[shape->around], &beside = shape->laws[1 - shape->around];
   const auto follow = [&](VekParameterLaw& law, const VekBSpline& line, VekParameterLaw::Measure measure, double unit) {
     return law.Follow(line, measure, unit, resolution);

@@ -2,13 +2,13 @@
 
 #include <memory>
 
-#include "VekCutterShape.h"
 #include "VekParameterLaw.h"
+#include "VekSimpleShape.h"
 
 // The plane, cylinder, cone, ball or ring that a NURBS surface is, as most of those are that were imported. Its control
 // points may have been rounded: all of it keeps within a fifth of the resolution of the shape, and its parameters run
 // along the angles and lengths of that.
-struct VekNurbsShape : VekCutterShape {
+struct VekNurbsShape : VekSimpleShape {
   VekParameterLaw laws[2];
 
   // Null for all others.

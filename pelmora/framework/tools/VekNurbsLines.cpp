@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
-#include "VekCutterShape.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekNurbsNet.h"
+#include "VekSimpleShape.h"
 
 namespace {
 
@@ -107,7 +107,7 @@ double GetWayOffCircle(const VekBSpline& line, double centre, double radius) {
 
 }  // namespace
 
-VekNurbsLines::VekNurbsLines(const VekNurbsBiparData& data, const VekCutterShape& shape) {
+VekNurbsLines::VekNurbsLines(const VekNurbsBiparData& data, const VekSimpleShape& shape) {
   const VekNurbsNet net(data, shape.around);
   const size_t n = net.GetLength(), m = net.GetLines();
   std::vector<std::array<double, 3>> heights;  // in the frame of the shape
@@ -124,7 +124,7 @@ VekNurbsLines::VekNurbsLines(const VekNurbsBiparData& data, const VekCutterShape
     }
   const auto at = [&](size_t i, size_t j) -> const std::array<double, 3>& { return heights[j * n + i]; };
   std::vector<Plane> first(n), second(m);
-  const bool isFlat = shape.kind == VekCutterShape::Flat;
+  const bool isFlat = shape.kind == VekSimpleShape::Flat;
   if (isFlat) {
     for (size_t j = 0; j < m; ++j)
       for (size_t i = 0; i < n; ++i)
@@ -169,10 +169,10 @@ double VekNurbsLines::GetWidth() const {
   return width;
 }
 
-double VekNurbsLines::GetMostOff(const VekCutterShape& shape) const {
-  if (shape.kind == VekCutterShape::Flat) return off;
+double VekNurbsLines::GetMostOff(const VekSimpleShape& shape) const {
+  if (shape.kind == VekSimpleShape::Flat) return off;
   double profile = 0;
-  if (shape.kind == VekCutterShape::Ball || shape.kind == VekCutterShape::Ring)
+  if (shape.kind == VekSimpleShape::Ball || shape.kind == VekSimpleShape::Ring)
     profile = GetWayOffCircle(beside, shape.majorRadius, shape.radius);
   else
     for (size_t i = 0; i < beside.poles.size(); i += 3) {

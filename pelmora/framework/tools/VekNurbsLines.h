@@ -2,7 +2,7 @@
 
 #include "VekBSpline.h"
 
-struct VekCutterShape;
+struct VekSimpleShape;
 struct VekNurbsBiparData;
 
 // Two lines whose product a NURBS surface is, if it is a pipe, cone, ball or ring: each place of the first one, on the
@@ -14,7 +14,7 @@ struct VekNurbsLines {
   VekBSpline around, beside;
   double off = 0;  // no place of the surface lies farther from that of the lines
 
-  VekNurbsLines(const VekNurbsBiparData& data, const VekCutterShape& shape);
+  VekNurbsLines(const VekNurbsBiparData& data, const VekSimpleShape& shape);
   double GetWidth() const;                               // the greatest distance from the axis
-  double GetMostOff(const VekCutterShape& shape) const;  // no place of the surface lies farther from the shape
+  double GetMostOff(const VekSimpleShape& shape) const;  // no place of the surface lies farther from the shape
 };
