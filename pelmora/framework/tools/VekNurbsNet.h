@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <utility>
 
 #include "VekMathPoint.h"
 #include "VekNurbsBiparData.h"

@@ -9,8 +9,9 @@
 
 // The parameters of places on the surface that cuts: a plane, cylinder, cone, ball or ring.
 //
-// All but the plane are turned around an axis. The first parameter is the angle around it, in which poles of balls and
-// tips of cones have none of their own. The second one runs along a straight line or a circle beside the axis.
+// All but the plane are turned around an axis. One parameter is the angle around it, in which poles of balls and tips
+// of cones have none of their own: the first one, but of turned lines and some imported surfaces. The other one runs
+// along a straight line or a circle beside the axis.
 class VekCutterMap {
  public:
   using Place = std::array<double, 2>;
@@ -30,7 +31,7 @@ class VekCutterMap {
   // In a pole, where a curve begins or ends: with the angle at which it leaves or arrives.
   Jet DeriveInPole(const Motion& motion, bool isStart) const;
   bool HasPoles() const { return hasPoles_; }
-  size_t GetAround() const { return around_; }  // the parameter that is the angle: of turned lines the second one
+  size_t GetAround() const { return around_; }              // the parameter that is the angle
   double GetPeriod(size_t d) const { return periods_[d]; }  // of a parameter; 0: none
   // How far a place is from the axis, where that meets the surface in poles; endless on other surfaces.
   double GetWayToPole(const VekMathPoint& at) const;
