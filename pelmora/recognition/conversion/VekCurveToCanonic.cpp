@@ -211,7 +211,7 @@ void VekCurveToCanonic::RunOnPieces() {
       return;
     }
   }
-  samples.Project(_WorkPlane);
+  samples.Project(_WorkPlane, tolerance_);
   if (Wants({VekLine::kType, VekPLine::kType}) && FindLine(samples)) return;
   VekMathPoint ends[2];
   VekMathVector tangents[2];

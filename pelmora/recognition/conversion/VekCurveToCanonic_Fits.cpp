@@ -23,9 +23,14 @@ VekCurveToCanonic::Samples::Samples(const VekCurveToCanonic& op) {
   }
 }
 
-void VekCurveToCanonic::Samples::Project(const VekMathPlane& plane) {
+void VekCurveToCanonic::Samples::Project(const VekMathPlane& plane, double tolerance) {
   u.resize(points.size()), v.resize(points.size());
-  for (size_t i = 0; i < points.size(); ++i) plane.Project(points[i], u[i], v[i]);
+  double height = 0;
+  for (size_t i = 0; i < points.size(); ++i) {
+    plane.Project(points[i], u[i], v[i]);
+    height = std::max(height, plane.DistanceTo(points[i]));
+  }
+  left = std::sqrt(std::max(0.0, tolerance * tolerance - height * height));
 }
 
 // All samples lie along the line. Several curves may come in any order and cover it together; one must not turn back.
@@ -131,11 +136,11 @@ bool VekCurveToCanonic::FindCircle(const Samples& s, const VekMathPoint ends[2],
   const double whole = std::round(radius / tolerance.Scale()) * tolerance.Scale();
   if (std::fabs(radius - whole) < radius * tolerance.RelativeEpsilon()) radius = whole;
   for (size_t i = 0; i < s.u.size(); ++i)
-    if (std::fabs(std::hypot(s.u[i] - centre[0], s.v[i] - centre[1]) - radius) > tolerance_) return false;
+    if (std::fabs(std::hypot(s.u[i] - centre[0], s.v[i] - centre[1]) - radius) > s.left) return false;
   for (const VekMathPoint& point : s.between) {
     double u, v;
     _WorkPlane.Project(point, u, v);
-    if (std::fabs(std::hypot(u - centre[0], v - centre[1]) - radius) > tolerance_) return false;
+    if (std::fabs(std::hypot(u - centre[0], v - centre[1]) - radius) > s.left) return false;
   }
   if (!RunsOnce(s.u, s.v, centre, tolerance_ / radius)) return false;
   ProjectCanonical(radius, radius,
@@ -154,7 +159,7 @@ bool VekCurveToCanonic::FindEllipse(const Samples& s, const VekMathPoint ends[2]
   int kind;
   double centre[2], deviation, a, b, angle;
   constexpr int kEllipse = 0;
-  if (!points.FindConic(0, 1, tolerance_, _BaseCurve->GetToleranceObject(), kind, centre, deviation, a, b, angle) ||
+  if (!points.FindConic(0, 1, s.left, _BaseCurve->GetToleranceObject(), kind, centre, deviation, a, b, angle) ||
       kind != kEllipse || !RunsOnce(s.u, s.v, centre, tolerance_ / b))
     return false;
   const VekMathVector first = _WorkPlane.GetFirstDirection(), second = _WorkPlane.GetSecondDirection();
@@ -165,7 +170,7 @@ bool VekCurveToCanonic::FindEllipse(const Samples& s, const VekMathPoint ends[2]
     const double x = (u - centre[0]) * cosine + (v - centre[1]) * sine,
                  y = (v - centre[1]) * cosine - (u - centre[0]) * sine;
     const double off = x * x / (a * a) + y * y / (b * b) - 1, slope = 2 * std::hypot(x / (a * a), y / (b * b));
-    if (std::fabs(off) > tolerance_ * slope) return false;
+    if (std::fabs(off) > s.left * slope) return false;
   }
   ProjectCanonical(a, b,
                    VekMathPlane(_WorkPlane.EvalPoint(centre[0], centre[1]), first * cosine + second * sine,

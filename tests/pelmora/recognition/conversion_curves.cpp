@@ -11,6 +11,7 @@
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekGeoFactoryProtected.h"
@@ -304,5 +305,29 @@ TEST(CurveToCanonic, LobedPlatesAreNoConics) {
         VekCreateCurveToCanonic(model.factory, model.newest, plate, plate->GetLimits(), plane, VekSkillRunNow));
     VekCrvLimits limits;
     EXPECT_EQ(op->GetResult(limits) != nullptr, count == 0) << count;
+  }
+}
+
+// Waves round a funnel leave their circle outward and upward at once: the distance in space counts.
+TEST(CurveToCanonic, LowWavesAreACircle) {
+  struct Wave : VekMathFunctionX {
+    Wave(double slope, double height) : slope(slope), height(height) {}
+    using VekMathFunctionX::Eval;
+    double Eval(const double& t) const override { return slope * t + height * std::cos(3 * t); }
+    VekMathFunctionX* Duplicate() const override { return new Wave(*this); }
+    const char* IsA() const override { return "Wave"; }
+    double slope, height;
+  };
+  const Model model;
+  VekSurface* const funnel = model.factory->CreateCone(VekMathAxis(), 50, M_PI / 4, 0, 2 * M_PI, -1, 1);
+  for (const double height : {0.08, 0.12}) {
+    const Wave u(50, 0), v(0, height);
+    const VekCurve* const wave = model.factory->CreatePCurveEquation(&u, &v, 0, 2 * M_PI, 0, 2 * M_PI, funnel);
+    const std::unique_ptr<VekCurveToCanonic> op(
+        VekCreateCurveToCanonic(model.factory, model.newest, wave, wave->GetLimits(), nullptr, VekSkillUnrun));
+    op->SetTolerance(0.1);
+    op->Run();
+    VekCrvLimits limits;
+    EXPECT_EQ(op->GetResult(limits) != nullptr, height < 0.1) << height;
   }
 }
