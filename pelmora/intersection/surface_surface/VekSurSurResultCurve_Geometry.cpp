@@ -7,11 +7,14 @@
 #include "VekCrvEvalCommand.h"
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
+#include "VekFlatCell.h"
 #include "VekFollowTrack.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekHoldsBetween.h"
 #include "VekIntCurve.h"
 #include "VekLeastJerk.h"
+#include "VekLinearMapX.h"
 #include "VekMathConstants.h"
 #include "VekMathHermite.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -320,7 +323,22 @@ VekEdgeCurve* VekSurSurResultCurve::GetEdgeCurve(int keep) {
 }
 
 VekEdgeCurve* VekSurSurResultCurve::CreateIntCurve() {
-  return VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory)->CreateIntCurve(pCurves_[0], pCurves_[1]);
+  VekGeoFactoryProtected* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory);
+  if (VekEdgeCurve* const edge = factory->CreateIntCurve(pCurves_[0], pCurves_[1])) return edge;
+  // Straight sides that are meant to be one may lie a little farther apart than the resolution, for typing has moved
+  // both. Their edge has this gap. Arcs that part have left their curve.
+  if (data_[0]) return nullptr;
+  const double gap = kOneCorner * pair_->resolution;
+  const VekCrvLimits limits[] = {pCurves_[0]->GetLimits(), pCurves_[1]->GetLimits()};
+  const auto areNear = [&](double ratio) {
+    VekCrvParam at[2];
+    for (const int i : {0, 1}) at[i].SetParam(ratio, limits[i]);
+    return pCurves_[0]->EvalPoint(at[0]).DistanceTo(pCurves_[1]->EvalPoint(at[1])) <= gap;
+  };
+  if (!areNear(0) || !areNear(1) || !VekHoldsBetween(areNear)) return nullptr;
+  const VekLinearMapX map(pCurves_[0], limits[0], pCurves_[1], limits[1], gap, false);
+  const VekMapX* maps[] = {&map};
+  return factory->CreateIntCurve(1, maps, gap);
 }
 
 // A curve with the point and two derivatives of the first surface's image at every node of the arcs, and at as many

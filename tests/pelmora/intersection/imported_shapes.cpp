@@ -316,4 +316,28 @@ TEST(ImportedShapes, PipesTouchTheWallsOfDucts) {
   }
 }
 
+// Floors and walls whose corners were typed: their common side may be more than the resolution apart in places.
+TEST(ImportedShapes, WallsHaveAnEdgeWithTheirFloor) {
+  const TestModel m;
+  const VekKnotVector knots = MakeKnots(1, {0, 1});
+  const auto make = [&](const VekMathPoint& a, const VekMathPoint& b, const VekMathPoint& c, const VekMathPoint& d) {
+    VekMathGridOfPoints corners(2, 2);
+    corners(0, 0) = a, corners(0, 1) = b, corners(1, 0) = c, corners(1, 1) = d;
+    return m.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr);
+  };
+  const double typed[][8] = {{5, -2, 4, -1, -4, 4, -4, -4},  // y and z of both corners of the floor, then of the wall
+                             {-5, 5, -4, -5, 0, 1, 1, 5},
+                             {-5, -4, -2, 2, 5, -2, 3, -1},
+                             {-2, 5, 4, 3, -2, -3, -2, -5}};
+  for (const auto& t : typed) {
+    const auto at = [&](double x, int k) { return VekMathPoint(x, 10 + 1e-4 * t[k], 1e-4 * t[k + 2]); };
+    VekSurface* const floor = make({0, 0, 0}, at(0, 0), {40, 0, 0}, at(40, 1));
+    VekSurface* const wall = make(at(5, 4), {5, 10, 20}, at(35, 5), {35, 10, 20});
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, floor, wall, VekSkillRunNow));
+    ASSERT_TRUE(op->NextCurve());
+    EXPECT_NE(op->GetEdgeCurve(), nullptr);
+  }
+}
+
 }  // namespace
