@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numeric>
 
 #include "VekBisect.h"
@@ -31,6 +32,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/intersection/VekShapeTwin.h"
 
 VekMaxOffset::VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                            const VekSurLimits& limits)
@@ -69,10 +71,29 @@ VekMaxOffset::Threshold VekMaxOffset::MakeThreshold(double bend, bool isPositive
   return result;
 }
 
+// Whether the normals of an imported surface and of its twin point to different sides.
+static bool IsTurned(const VekSurface& surface, const VekShapeTwin& twin) {
+  double low[2], high[2], own[2];
+  twin.Get()->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double middle[] = {std::midpoint(low[0], high[0]), std::midpoint(low[1], high[1])};
+  twin.Translate(middle, own);
+  VekMathVector normals[2];
+  surface.EvalNormal(surface.CreateParam(own[0], own[1]), normals[0]);
+  twin.Get()->EvalNormal(twin.Get()->CreateParam(middle[0], middle[1]), normals[1]);
+  return normals[0] * normals[1] < 0;
+}
+
 VekMaxOffset::Threshold VekMaxOffset::FindThreshold(bool isPositive) const {
-  const VekSurfaceBends::Place place = VekSurfaceBends(*base_, limits_, isPositive).FindLargest();
+  // Rounded control points leave kinks at the poles of an imported ball, which end no offset of what it was meant to
+  // be.
+  const std::unique_ptr<VekShapeTwin> twin = VekShapeTwin::Find(GetFactory(), *base_, limits_);
+  const VekSurface& shape = twin ? *twin->Get() : *base_;
+  const bool isTurned = twin && IsTurned(*base_, *twin);
+  const VekSurfaceBends::Place place =
+      VekSurfaceBends(shape, twin ? shape.GetLimits() : limits_, isPositive != isTurned).FindLargest();
   Threshold result = MakeThreshold(place.value, isPositive);
-  result.uv[0] = place.u, result.uv[1] = place.v;
+  const double at[] = {place.u, place.v};
+  twin ? twin->Translate(at, result.uv) : void(std::copy_n(at, 2, result.uv));
   result.isEverywhere = place.isConstant;
   return result;
 }
