@@ -230,6 +230,23 @@ bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int
   return true;
 }
 
+// Where the support stands still at the line, a hair beside it all derivatives are rounding: then farther away, as long
+// as the contacts don't move.
+bool VekTrackBreaks::EvalClearlyBeside(const Line& line, const double* x, int side, int sense, double* place,
+                                       double* tangent) const {
+  constexpr double kSlow = 1e-3, kMostMove = 1e-3, kFarther = 10;  // as a speed; resolutions; times
+  if (!EvalBeside(line, x, side, sense, place, tangent)) return false;
+  double next[kVekUnknowns], way[kVekUnknowns];
+  const int unknowns = computer_.GetDomain().GetDimension();
+  for (double hair = kFarther * kHair * tolerance_.Epsg(); MeasureAcross(line, place) < kSlow; hair *= kFarther) {
+    if (!EvalBeside(line, x, side, sense, hair, next, way) ||
+        computer_.MeasureMove(x, next) > kMostMove * tolerance_.Resolution())
+      break;
+    std::copy_n(next, unknowns, place), std::copy_n(way, unknowns, tangent);
+  }
+  return true;
+}
+
 // A point of the track on a line could count as one on the wrong side. Places where branches cross are known less
 // exactly than others.
 void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, bool isSingular,
@@ -331,25 +348,30 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   // The solver only comes close to the line, but the side of a place must be certain.
   line.Move(x, -line.GetHeight(x) / (line.GetGradient() * line.GetGradient()));
   const int sense = h1 < h0 ? -1 : 1;
-  if (!EvalBeside(line, x, -sense, sense, before, tangents) ||
-      !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
+  if (!EvalClearlyBeside(line, x, -sense, sense, before, tangents) ||
+      !EvalClearlyBeside(line, x, sense, sense, after, tangents + unknowns))
     return false;
   if (FindLeap(line, from, to, x, before, after, tangents)) return true;
   // A solution that runs along the line is another one, which the track only crosses there.
   if (RunsAlong(line, tangents) && RunsAlong(line, tangents + unknowns)) return false;
-  // Parameters are measured as lengths in space.
+  // Parameters are measured as lengths in space, on the side where these are longer: on the other one a support may
+  // stand still, as drawings do at their corners.
   double weights[kVekUnknowns];
   std::fill_n(weights, unknowns, 1.0);
   const VekBlendSides& sides = computer_.GetSides();
   for (int i = 0; i < sides.GetNumber(); ++i) {
     const int param = sides.GetParam(i);
-    if (sides[i].GetCurve()) {
-      VekMathVector derivatives[4];
-      sides[i].EvalCurve(x[param], derivatives);
-      weights[param] = derivatives[1].SquareNorm();
-    } else if (sides[i].GetSurface()) {
-      const VekBlendContact contact = sides[i].Eval(x + param, false);
-      weights[param] = contact.Pu.SquareNorm(), weights[param + 1] = contact.Pv.SquareNorm();
+    std::fill_n(weights + param, sides[i].GetNumberOfParams(), 0.0);
+    for (const double* const place : {before, after}) {
+      if (sides[i].GetCurve()) {
+        VekMathVector derivatives[4];
+        sides[i].EvalCurve(place[param], derivatives);
+        weights[param] = std::max(weights[param], derivatives[1].SquareNorm());
+      } else if (sides[i].GetSurface()) {
+        const VekBlendContact contact = sides[i].Eval(place + param, false);
+        weights[param] = std::max(weights[param], contact.Pu.SquareNorm());
+        weights[param + 1] = std::max(weights[param + 1], contact.Pv.SquareNorm());
+      }
     }
   }
   const auto isCorner = [&](const double* from, const double* to) {

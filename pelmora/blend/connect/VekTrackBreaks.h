@@ -48,6 +48,7 @@ class VekTrackBreaks {
   Stretch GetTrack() const;
   std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;
   bool IsAlone(const Line& line, const double* x, double length) const;
+  bool EvalClearlyBeside(const Line& line, const double* x, int side, int sense, double* place, double* tangent) const;
   bool EvalBeside(const Line& line, const double* x, int side, int sense, double* place, double* tangent) const;
   bool EvalBeside(const Line& line, const double* x, int side, int sense, double distance, double* place,
                   double* tangent) const;

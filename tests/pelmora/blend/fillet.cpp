@@ -1132,11 +1132,41 @@ TEST(ConstantFillet, IsSharedByTheEdgesBesideABallThatJustFits) {
   }
 }
 
-// The pipe was imported in many arcs, with three decimals: between them it turns by next to nothing, and its foot is
-// cut into edges. Together they get the whole fillet.
+// The control points at a corner of a drawing coincide: there the wall stands still, and goes on after an arc.
+TEST(ConstantFillet, RunsEvenlyPastACornerWhereAWallStandsStill) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  for (const double radius : {2., 4., 10.})
+    for (const double turn : {0., 0.3, 1., 2.}) {
+      const double length = 3 * radius;
+      const VekMathPoint drawn[] = {
+          {radius, 0, 0}, {radius, radius, 0}, {0, radius, 0}, {0, radius, 0}, {-length, radius, 0}};
+      VekMathGridOfPoints poles(5, 2);
+      std::vector<double> weights;
+      for (int j = 0; j < 2; ++j)
+        for (int i = 0; i < 5; ++i) {
+          const double x = drawn[i].GetX(), y = drawn[i].GetY();
+          poles(i, j) = VekMathPoint(x * std::cos(turn) - y * std::sin(turn), x * std::sin(turn) + y * std::cos(turn),
+                                     j ? 20 : -5);
+          weights.push_back(i == 1 ? std::sqrt(0.5) : 1);
+        }
+      VekSurface* const wall =
+          model.factory->CreateNurbsSurface(MakeKnots(2, {0, VekPIBY2 * radius, VekPIBY2 * radius + length}, {2}),
+                                            MakeKnots(1, {0, 25}), 1, poles, weights.data());
+      VekConstantFilletTool tool(model.newest, 1);
+      const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {wall, 1}, tool, true);
+      EXPECT_NEAR(RunAndMeasure(*blend, 1)[1], VekPIBY2 * (radius + 1) + length, 0.01) << radius << " " << turn;
+      int arcs = 0;
+      for (blend->Beginning(); blend->Next();) arcs += blend->GetPiece()->GetGuide(0)->GetNumberOfArcs();
+      EXPECT_LE(arcs, 4) << radius << " " << turn;
+    }
+}
+
+// The pipe was imported in many arcs, with few decimals: between them it turns slightly, and its foot is cut into
+// edges. Together they get the whole fillet.
 TEST(ConstantFillet, IsSharedByTheEdgesOfARoundedPipe) {
   constexpr int kArcs = 16;
-  constexpr double kRounding = 0.001;
+  constexpr double kRounding = 0.005;
   BlendModel model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
   const double half = VekPI / kArcs;
@@ -1167,7 +1197,7 @@ TEST(ConstantFillet, IsSharedByTheEdgesOfARoundedPipe) {
       blend->SetCommonCurve(foot->GetEdgeCurve(), nullptr, nullptr);
       length += RunAndMeasure(*blend, 1)[1];
     }
-    EXPECT_NEAR(length, Vek2PI * (radius + 1), 0.05) << number;
+    EXPECT_NEAR(length, Vek2PI * (radius + 1), 0.15) << number;
   }
   EXPECT_GT(parted, 3);
 }
