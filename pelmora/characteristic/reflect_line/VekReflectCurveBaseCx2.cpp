@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekGeoFactory.h"
 #include "VekGrowingBoxes.h"
@@ -181,6 +182,22 @@ static void DropScrapsOfRidges(const VekReflectPlane& plane, const std::vector<V
   tracks.erase(std::remove_if(tracks.begin(), end, isScrap), end);
 }
 
+// The middle of each smooth part of the border: rounding may have led a line of an import outside there.
+static void AddBorderPlaces(const VekReflectPlane& plane, std::vector<std::array<double, 2>>& places) {
+  for (int k = 0; k < 2; ++k) {
+    std::vector<double> ends = {plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k)};
+    for (const VekCrease& crease : plane.creases)
+      if (crease.k == 1 - k && crease.value > ends[0] && crease.value < ends[1]) ends.push_back(crease.value);
+    std::sort(ends.begin(), ends.end());
+    for (size_t i = 1; i < ends.size(); ++i)
+      for (const double border : {plane.domain.GetMin(k), plane.domain.GetMax(k)}) {
+        std::array<double, 2> place;
+        place[static_cast<size_t>(k)] = border, place[static_cast<size_t>(1 - k)] = std::midpoint(ends[i - 1], ends[i]);
+        places.push_back(place);
+      }
+  }
+}
+
 void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
   if (const auto given = GetGivenStarts(*plane)) return AddLines(plane, VekMarchWholeReflectLines(*plane, *given));
   const VekReflectStarts starts(*plane, isOpposite);
@@ -200,7 +217,11 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
         VekReflectRegions{plane, starts.parts, starts.places, starts.isRidge, starts.reached});
   if (regions_) return;
   std::vector<VekReflectTrack> tracks;
-  if (!starts.isRidge) tracks = VekMarchReflectLines(*plane, starts.places, starts.besides);
+  if (!starts.isRidge) {
+    std::vector<std::array<double, 2>> besides = starts.besides;
+    if (smooth_) AddBorderPlaces(*plane, besides);
+    tracks = VekMarchReflectLines(*plane, starts.places, besides);
+  }
   // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie
   // inside.
   std::vector<VekReflectTrack> others;

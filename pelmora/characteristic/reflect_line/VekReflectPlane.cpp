@@ -282,12 +282,16 @@ double VekReflectPlane::GetStray(int k, bool isBefore, const double* x) const {
   double unused, low, high;
   knots->SearchArcFromParameter(isBefore ? x[k] - beside : x[k] + beside, arc, unused);
   knots->GetInternalExtremities(arc, low, high);
-  const double width = high - low, tilt = 2 * resolution * knots->GetDegree() / (width * speed[k]),
-               error = GetAngleError(x), step = kInside * width;
-  double inside[2] = {x[0], x[1]};
-  inside[k] += isBefore ? -step : step;
-  const double slope = (GetAngleError(inside) - tilt) / step;
-  return error <= tilt && slope > 0 ? tilt / slope : HUGE_VAL;
+  const double width = high - low, tilt = 2 * resolution * knots->GetDegree() / (width * speed[k]);
+  if (GetAngleError(x) > tilt) return HUGE_VAL;
+  double stray = HUGE_VAL;
+  for (double step = kInside * width; step > beside; step /= 2) {
+    double inside[2] = {x[0], x[1]};
+    inside[k] += isBefore ? -step : step;
+    if (GetAngleError(inside) <= tilt) break;
+    stray = step;
+  }
+  return stray;
 }
 
 int VekReflectPlane::GetSenseOfNormal(const double* x) const {

@@ -1783,7 +1783,7 @@ TEST(ReflectLines, PartImportedRingsLikeExactOnes) {
 TEST(ReflectLines, PartImportedBottlesLikeExactOnes) {
   TestModel model;
   constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
-  constexpr double kProfile[][2] = {{15, 0}, {15, 30}, {18, 60}, {6, 67.5}, {6, 75}, {7.5, 90}};
+  constexpr double kProfile[][2] = {{5, 0}, {5, 10}, {6, 20}, {2, 22.5}, {2, 25}, {2.5, 30}};
   const VekKnotVector around = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), up = MakeKnots(3, {0, 1, 2, 3});
   for (const VekMathVector& way : {VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(3, 1, 2)})
     for (int turn = 0; turn < 5; ++turn) {
