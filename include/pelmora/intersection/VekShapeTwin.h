@@ -1,14 +1,19 @@
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
 
 #include "PelmoraExport.h"
 #include "VekSurLimits.h"
 #include "VekTemporary.h"
 
+class VekCurve;
 class VekCutterMap;
 class VekGeoFactory;
+class VekMathPoint;
 class VekSurface;
+struct VekAlignedShape;
 struct VekNurbsShape;
 
 // The exact cylinder, cone, ball or ring that an imported surface is, but for the rounding of its control points.
@@ -18,9 +23,20 @@ struct VekNurbsShape;
 // them, and take long.
 class PELMORA_EXPORT VekShapeTwin {
  public:
-  // Null for all other surfaces. `limits`: the part that the twin has, too.
+  // Null for all other surfaces. `limits`: the part that the twin has, too. `off`: by how many resolutions the surface
+  // may leave its shape; three decimals need one, scanned surfaces a few.
   static std::unique_ptr<VekShapeTwin> Find(VekGeoFactory* factory, const VekSurface& surface,
-                                            const VekSurLimits& limits);
+                                            const VekSurLimits& limits, double off = 1);
+  // The same for a surface that is asked about together with a curve, a point or another surface. What they share
+  // within the resolution, the twin shares exactly: an axis, a centre, a radius, and where axes meet.
+  static std::unique_ptr<VekShapeTwin> Find(VekGeoFactory* factory, const VekSurface& surface,
+                                            const VekSurLimits& limits, const VekCurve& curve);
+  static std::unique_ptr<VekShapeTwin> Find(VekGeoFactory* factory, const VekSurface& surface,
+                                            const VekSurLimits& limits, const VekMathPoint& point);
+  // For both surfaces; null for each that is no such shape.
+  static std::array<std::unique_ptr<VekShapeTwin>, 2> FindPair(VekGeoFactory* factory,
+                                                               const VekSurface* const* surfaces,
+                                                               const VekSurLimits* limits);
   ~VekShapeTwin();
 
   VekSurface* Get() const { return twin_.get(); }  // removed together with this object
@@ -29,6 +45,8 @@ class PELMORA_EXPORT VekShapeTwin {
 
  private:
   VekShapeTwin();
+  static std::unique_ptr<VekShapeTwin> Make(VekGeoFactory* factory, const VekSurface& surface,
+                                            const VekSurLimits& limits, const std::optional<VekAlignedShape>& aligned);
   std::shared_ptr<const VekNurbsShape> shape_;
   std::unique_ptr<const VekCutterMap> map_;
   VekTemporary<VekSurface> twin_;

@@ -4,14 +4,13 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekAlignedShapes.h"
 #include "VekCone.h"
 #include "VekCutterMap.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
-#include "VekNurbsShape.h"
-#include "VekNurbsSurface.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
@@ -45,24 +44,50 @@ Range FollowAngle(const Eval& eval, double slack) {
 }  // namespace
 
 std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const VekSurface& surface,
-                                                 const VekSurLimits& limits) {
-  if (!surface.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
+                                                 const VekSurLimits& limits, double off) {
+  return Make(factory, surface, limits,
+              VekAlignedShape::Find(surface, limits, factory->GetToleranceObject().Resolution(), off));
+}
+
+std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const VekSurface& surface,
+                                                 const VekSurLimits& limits, const VekCurve& curve) {
+  return Make(factory, surface, limits,
+              VekAlignedShape::Find(surface, limits, factory->GetToleranceObject().Resolution(), curve));
+}
+
+std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const VekSurface& surface,
+                                                 const VekSurLimits& limits, const VekMathPoint& point) {
+  return Make(factory, surface, limits,
+              VekAlignedShape::Find(surface, limits, factory->GetToleranceObject().Resolution(), point));
+}
+
+std::array<std::unique_ptr<VekShapeTwin>, 2> VekShapeTwin::FindPair(VekGeoFactory* factory,
+                                                                    const VekSurface* const* surfaces,
+                                                                    const VekSurLimits* limits) {
+  const auto shapes = VekAlignedShape::FindPair(surfaces, limits, factory->GetToleranceObject().Resolution());
+  std::array<std::unique_ptr<VekShapeTwin>, 2> twins;
+  for (const size_t s : {0, 1}) twins[s] = Make(factory, *surfaces[s], limits[s], shapes[s]);
+  return twins;
+}
+
+std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const VekSurface& surface,
+                                                 const VekSurLimits& limits,
+                                                 const std::optional<VekAlignedShape>& aligned) {
+  if (!aligned) return nullptr;
+  const VekSimpleShape& shape = aligned->meant;
   const double resolution = factory->GetToleranceObject().Resolution();
-  constexpr double kOff = 10;  // a surface then keeps within a resolution of its shape, as three decimals do
-  const std::shared_ptr<const VekNurbsShape> shape = VekNurbsShape::Find(surface, kOff * resolution);
-  if (!shape || shape->kind == VekNurbsShape::Flat) return nullptr;
   std::unique_ptr<VekShapeTwin> found(new VekShapeTwin);
-  found->shape_ = shape, found->map_ = std::make_unique<VekCutterMap>(surface, shape.get());
-  auto& own = found->own_;
-  limits.GetExtremities(own[0][0], own[1][0], own[0][1], own[1][1]);
-  const int around = shape->around, along = 1 - around;
+  found->shape_ = aligned->own, found->map_ = std::make_unique<VekCutterMap>(surface, found->shape_.get());
+  auto& ends = found->own_;
+  limits.GetExtremities(ends[0][0], ends[1][0], ends[0][1], ends[1][1]);
+  const int around = shape.around, along = 1 - around;
   const auto eval = [&](int k, double share) {  // along the middle of the surface
-    double at[2] = {std::midpoint(own[0][0], own[0][1]), std::midpoint(own[1][0], own[1][1])};
-    at[k] = std::lerp(own[k][0], own[k][1], share);
-    return surface.EvalPoint(surface.CreateParam(at[0], at[1])) - shape->origin;
+    double at[2] = {std::midpoint(ends[0][0], ends[0][1]), std::midpoint(ends[1][0], ends[1][1])};
+    at[k] = std::lerp(ends[k][0], ends[k][1], share);
+    return surface.EvalPoint(surface.CreateParam(at[0], at[1])) - shape.origin;
   };
-  const auto& [x, y, z] = shape->directions;
-  const double radius = shape->radius, major = shape->majorRadius;
+  const auto& [x, y, z] = shape.directions;
+  const double radius = shape.radius, major = shape.majorRadius;
   const VekMathVector middle = eval(along, 0.5);
   const double away = std::hypot(middle * x, middle * y);
   if (!(away > resolution)) return nullptr;
@@ -77,7 +102,7 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const V
       resolution / away);
   const double start = turn.GetLow(), end = turn.GetHigh() - start;
   const VekMathVector first = x * std::cos(start) + y * std::sin(start);
-  const VekMathAxis axis(shape->origin, first, z ^ first, z);
+  const VekMathAxis axis(shape.origin, first, z ^ first, z);
   if (!(end <= Vek2PI)) return nullptr;
   Range profile{};
   const auto follow = [&] {
@@ -89,23 +114,23 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const V
         resolution / radius);
   };
   const auto snap = [&](double value, double to, double slack) { return std::abs(value - to) <= slack ? to : value; };
-  switch (shape->kind) {
-    case VekNurbsShape::Cylinder:
+  switch (shape.kind) {
+    case VekSimpleShape::Cylinder:
       profile = {eval(along, 0) * z, eval(along, 1) * z};
       found->twin_.reset(factory->CreateCylinder(axis, radius, profile.GetLow(), profile.GetHigh(), 0, end));
       break;
-    case VekNurbsShape::Cone: {
+    case VekSimpleShape::Cone: {
       const auto measure = [&](double share) {
         const VekMathVector way = eval(along, share);
-        return snap(getAway(way) * shape->sine + way * z * shape->cosine, 0, resolution);
+        return snap(getAway(way) * shape.sine + way * z * shape.cosine, 0, resolution);
       };
       profile = {measure(0), measure(1)};
       if (profile.GetLow() < 0) return nullptr;
-      found->twin_.reset(factory->CreateCone(axis, 0, std::atan2(shape->cosine, shape->sine), 0, end, profile.GetLow(),
+      found->twin_.reset(factory->CreateCone(axis, 0, std::atan2(shape.cosine, shape.sine), 0, end, profile.GetLow(),
                                              profile.GetHigh()));
       break;
     }
-    case VekNurbsShape::Ball: {
+    case VekSimpleShape::Ball: {
       profile = follow();
       for (double* const pole : {&profile.from, &profile.to})
         for (const double to : {-VekPIBY2, VekPIBY2}) *pole = snap(*pole, to, resolution / radius);
@@ -113,11 +138,11 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const V
       found->twin_.reset(factory->CreateSphere(axis, radius, 0, end, profile.GetLow(), profile.GetHigh()));
       break;
     }
-    case VekNurbsShape::Ring:
+    case VekSimpleShape::Ring:
       profile = follow();
       found->twin_.reset(factory->CreateTorus(axis, major, 0, end, radius, profile.GetLow(), profile.GetHigh()));
       break;
-    case VekNurbsShape::Flat:
+    case VekSimpleShape::Flat:
       break;
   }
   if (!found->twin_) return nullptr;

@@ -1,0 +1,199 @@
+#include "VekAlignedShapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+#include "VekCircle.h"
+#include "VekLine.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekSurLimits.h"
+
+namespace {
+
+std::shared_ptr<const VekNurbsShape> FindShape(const VekSurface& surface, double most) {
+  if (!surface.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
+  constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
+  std::shared_ptr<const VekNurbsShape> shape = VekNurbsShape::Find(surface, kSure * most);
+  return shape && shape->kind != VekSimpleShape::Flat ? shape : nullptr;
+}
+
+// A shape, the middle of the surface, and how far that reaches from there.
+struct Body {
+  VekSimpleShape shape;
+  VekMathPoint middle;
+  double reach;
+
+  bool HasAxis() const { return shape.kind != VekSimpleShape::Ball; }
+  const VekMathVector& GetAxis() const { return shape.directions[2]; }
+  VekMathVector GetWayToAxis(const VekMathPoint& place) const {
+    const VekMathVector way = shape.origin - place;
+    return way - GetAxis() * (way * GetAxis());
+  }
+};
+
+Body Measure(const VekSimpleShape& shape, const VekSurface& surface, const VekSurLimits& limits) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  std::vector<VekMathPoint> places;
+  VekMathVector sum;
+  for (const double u : {0., 0.4, 0.7, 1.})
+    for (const double v : {0., 0.4, 0.7, 1.}) {
+      places.push_back(
+          surface.EvalPoint(surface.CreateParam(std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v))));
+      sum += places.back() - places[0];
+    }
+  Body body{shape, places[0] + sum * (1. / static_cast<double>(places.size())), 0};
+  for (const VekMathPoint& place : places) body.reach = std::max(body.reach, place.DistanceTo(body.middle));
+  return body;
+}
+
+// Moves a shape to what it shares with another one but for rounding.
+void Align(Body& body, const Body& other, double resolution) {
+  VekSimpleShape& shape = body.shape;
+  const VekSimpleShape& model = other.shape;
+  const auto adopt = [&](double& value, double known) {
+    if (std::abs(value - known) <= resolution) value = known;
+  };
+  const auto turn = [&](const VekMathVector& along) { shape.SetAxis(along * body.GetAxis() < 0 ? -along : along); };
+  if (shape.kind != VekSimpleShape::Cone && model.kind != VekSimpleShape::Cone) adopt(shape.radius, model.radius);
+  if (shape.kind == VekSimpleShape::Ring && model.kind == VekSimpleShape::Ring)
+    adopt(shape.majorRadius, model.majorRadius);
+  if (other.HasAxis() && body.HasAxis()) {
+    const VekMathVector &a = other.GetAxis(), &b = body.GetAxis(), across = a ^ b;
+    const double sine = across.Norm();
+    if (sine * (body.reach + other.reach) <= resolution) {
+      const VekMathPoint onAxis = body.middle + body.GetWayToAxis(body.middle);
+      const VekMathVector way = other.GetWayToAxis(onAxis);
+      turn(a);
+      if (way.Norm() <= resolution) shape.origin += other.GetWayToAxis(shape.origin);
+    } else {
+      const VekMathVector up = across * (1 / sine);
+      const double gap = (model.origin - shape.origin) * up;
+      if (std::abs(gap) <= resolution) shape.origin += up * gap;
+    }
+  } else if (other.HasAxis()) {
+    const VekMathVector way = other.GetWayToAxis(shape.origin);
+    if (way.Norm() <= resolution) shape.origin += way;
+  } else if (body.HasAxis()) {
+    const VekMathVector way = body.GetWayToAxis(model.origin);
+    const double height = (model.origin - shape.origin) * body.GetAxis();
+    if (way.Norm() <= resolution) {
+      shape.origin = shape.origin - way;
+    } else if (shape.kind == VekSimpleShape::Ring &&
+               std::hypot(way.Norm() - shape.majorRadius, height) <= resolution) {  // in the middle of the tube
+      shape.majorRadius = way.Norm(), shape.origin += body.GetAxis() * height;
+    }
+  }
+  // Of a ball, the axis is that of its poles.
+  if (!body.HasAxis() && other.GetAxis().SquareNorm() > 0 &&
+      (body.GetAxis() ^ other.GetAxis()).Norm() * shape.radius <= resolution)
+    turn(other.GetAxis());
+  const bool areRound = shape.kind != VekSimpleShape::Cylinder && model.kind != VekSimpleShape::Cylinder;
+  if (areRound && shape.origin.DistanceTo(model.origin) <= resolution) shape.origin = model.origin;
+}
+
+constexpr double kNoRadius = -HUGE_VAL;  // no other shape has it, too
+
+// Lines and circles as the axes that they have; none for other curves.
+std::optional<Body> Describe(const VekCurve& curve) {
+  Body body{{}, curve.EvalPoint(curve.GetStartLimit()), 0};
+  VekSimpleShape& shape = body.shape;
+  shape.radius = kNoRadius;
+  const auto setAxis = [&](const VekMathVector& along) {
+    shape.directions[0] = along.GetX() * along.GetX() < 0.5 ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0);
+    shape.SetAxis(along);
+  };
+  if (curve.IsATypeOf(VekLine::kType)) {
+    const VekMathVector way = curve.EvalPoint(curve.GetEndLimit()) - body.middle;
+    if (!(way.Norm() > 0)) return std::nullopt;
+    shape.kind = VekSimpleShape::Cylinder, shape.origin = body.middle;
+    body.middle += way * 0.5, body.reach = 0.5 * way.Norm();
+    setAxis(way * (1 / way.Norm()));
+  } else if (curve.IsATypeOf(VekCircle::kType)) {
+    VekMathPlane plane;
+    const auto& circle = static_cast<const VekCircle&>(curve);
+    circle.GetPlane(plane);
+    shape.kind = VekSimpleShape::Ring, shape.majorRadius = circle.GetRadius();
+    shape.origin = body.middle = plane.GetOrigin(), body.reach = circle.GetRadius();
+    setAxis(plane.GetNormal());
+  } else {
+    return std::nullopt;
+  }
+  return body;
+}
+
+// Whether the surface bends enough to tell: a shallow free form keeps as near to a huge pipe.
+bool BendsClearly(const Body& body, double resolution) {
+  constexpr double kLeastSag = 500;  // resolutions
+  const VekSimpleShape& shape = body.shape;
+  const double radius = shape.kind == VekSimpleShape::Cone ? body.GetWayToAxis(body.middle).Norm() / shape.cosine
+                                                           : shape.radius + shape.majorRadius;
+  return body.reach >= 0.5 * radius || body.reach * body.reach >= 2 * kLeastSag * resolution * radius;
+}
+
+// People type sizes with few digits. What rounding has left of these is within the resolution of them.
+VekSimpleShape GetTyped(const VekSimpleShape& own, double resolution) {
+  constexpr double kLastDigit = 10;  // resolutions
+  VekSimpleShape shape = own;
+  for (double* const radius : {&shape.radius, &shape.majorRadius}) {
+    const double typed = std::round(*radius / (kLastDigit * resolution)) * kLastDigit * resolution;
+    if (std::abs(typed - *radius) <= resolution) *radius = typed;
+  }
+  return shape;
+}
+
+constexpr double kSame = 2;  // resolutions: each of both shapes may be off by one
+
+std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution,
+                                    const Body* beside, double off) {
+  const std::shared_ptr<const VekNurbsShape> own = FindShape(surface, off * resolution);
+  if (!own) return std::nullopt;
+  Body body = Measure(GetTyped(*own, resolution), surface, limits);
+  if (!BendsClearly(body, resolution)) return std::nullopt;
+  if (beside) Align(body, *beside, kSame * resolution);
+  return VekAlignedShape{own, body.shape};
+}
+
+}  // namespace
+
+std::optional<VekAlignedShape> VekAlignedShape::Find(const VekSurface& surface, const VekSurLimits& limits,
+                                                     double resolution, double off) {
+  return ::Find(surface, limits, resolution, nullptr, off);
+}
+
+std::optional<VekAlignedShape> VekAlignedShape::Find(const VekSurface& surface, const VekSurLimits& limits,
+                                                     double resolution, const VekCurve& beside) {
+  const std::optional<Body> body = Describe(beside);
+  return ::Find(surface, limits, resolution, body ? &*body : nullptr, 1);
+}
+
+std::optional<VekAlignedShape> VekAlignedShape::Find(const VekSurface& surface, const VekSurLimits& limits,
+                                                     double resolution, const VekMathPoint& beside) {
+  Body body{{}, beside, 0};
+  body.shape.kind = VekSimpleShape::Ball, body.shape.origin = beside, body.shape.radius = kNoRadius;
+  return ::Find(surface, limits, resolution, &body, 1);
+}
+
+std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const VekSurface* const* surfaces,
+                                                                        const VekSurLimits* limits, double resolution) {
+  std::shared_ptr<const VekNurbsShape> own[2];
+  std::optional<Body> bodies[2];
+  for (const int s : {0, 1}) {
+    own[s] = FindShape(*surfaces[s], resolution);
+    const std::optional<VekExactShape> exact = own[s] ? std::nullopt : VekExactShape::Find(*surfaces[s]);
+    if (own[s])
+      bodies[s] = Measure(GetTyped(*own[s], resolution), *surfaces[s], limits[s]);
+    else if (exact && exact->kind != VekSimpleShape::Flat)
+      bodies[s] = Measure(*exact, *surfaces[s], limits[s]);
+    if (own[s] && !BendsClearly(*bodies[s], resolution)) own[s].reset(), bodies[s].reset();
+  }
+  const int moved = own[1] ? 1 : 0;  // an exact one stays
+  if (own[moved] && bodies[0] && bodies[1]) Align(*bodies[moved], *bodies[1 - moved], kSame * resolution);
+  std::array<std::optional<VekAlignedShape>, 2> found;
+  for (const size_t s : {0, 1})
+    if (own[s]) found[s] = VekAlignedShape{own[s], bodies[s]->shape};
+  return found;
+}

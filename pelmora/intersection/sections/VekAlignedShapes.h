@@ -1,0 +1,29 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+
+#include "VekNurbsShape.h"
+
+class VekCurve;
+class VekMathPoint;
+class VekSurLimits;
+class VekSurface;
+
+// The cylinder, cone, ball or ring that an imported surface was meant to be. What it shares within the resolution with
+// what it is compared with, it shares exactly: an axis, a centre, a radius, and where axes meet.
+struct VekAlignedShape {
+  std::shared_ptr<const VekNurbsShape> own;  // as the control points tell it
+  VekSimpleShape meant;
+
+  // Nothing for all other surfaces. `off`: by how many resolutions the surface may leave its shape.
+  static std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution,
+                                             double off = 1);
+  static std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution,
+                                             const VekCurve& beside);
+  static std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution,
+                                             const VekMathPoint& beside);
+  static std::array<std::optional<VekAlignedShape>, 2> FindPair(const VekSurface* const* surfaces,
+                                                                const VekSurLimits* limits, double resolution);
+};
