@@ -132,7 +132,8 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   std::optional<std::array<double, 3>> start_;  // (u, v, w): only the branch through it is wanted
   bool searchesRest_ = false;                   // and what lies before and behind it on the curve
   Options options_;
-  double sameWithin_ = 0;  // feet that close are one place; the resolution at least
+  bool isAxisRounded_ = false;  // that of the surface may be off by a resolution
+  double sameWithin_ = 0;       // feet that close are one place; the resolution at least
   std::vector<Point> points_;
   std::vector<Curve> curves_;
   int currentPoint_ = -1, currentCurve_ = -1;
@@ -147,6 +148,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   VekPCurve* CreateExactImage(const VekCrvLimits& part, VekCrvParam& low, VekCrvParam& high);
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
   std::vector<VekCrvLimits> CutAtUprightPlaces() const;
+  bool ProjectOnTwin(const std::shared_ptr<VekProjectionPair>& pair);
   bool AddExactImage(const std::shared_ptr<VekProjectionPair>& pair);
   void March(const std::shared_ptr<VekProjectionPair>& pair, const double* given);
   void MarchRest(const VekProjectionPair& whole);

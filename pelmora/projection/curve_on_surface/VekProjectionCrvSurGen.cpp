@@ -129,8 +129,10 @@ std::shared_ptr<VekProjectionPair> VekProjectionCrvSurGen::CreatePair(const VekC
   // When the curve is near the surface, images on both sides of a pole must end in one place. That takes long where the
   // whole curve has feet at the pole, so it is done for such curves only.
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
-  return std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve, surface_, onSurface,
-                                             direction_ ? &*direction_ : nullptr, besidePoles);
+  auto pair = std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve, surface_,
+                                                  onSurface, direction_ ? &*direction_ : nullptr, besidePoles);
+  if (isAxisRounded_) pair->onAxis = pair->resolution;
+  return pair;
 }
 
 void VekProjectionCrvSurGen::Project() {
@@ -140,7 +142,7 @@ void VekProjectionCrvSurGen::Project() {
   if (!CanMeet()) return;
   onCurve_ = VekGetOneTurn(*curve_, onCurve_);
   std::shared_ptr<VekProjectionPair> pair = CreatePair(onCurve_);
-  if (!ProjectCanonically(pair)) {
+  if (!ProjectCanonically(pair) && !ProjectOnTwin(pair)) {
     const VekCrvLimits part = VekGetSearchedPart(*curve_, onCurve_);
     if (part != onCurve_) onCurve_ = part, pair = CreatePair(part);
     March(pair, start_ ? start_->data() : nullptr);

@@ -36,6 +36,7 @@ class VekProjectionCrvSurResultCurve {
   double GetError() const { return error_; }  // of the arcs, once they are made: the largest, and the mean of all arcs
   double GetMeanError();
   const VekProjectionPair& GetPair() const { return *pair_; }
+  const VekMathSetOfPointsNDWithVectors& GetTrack() const { return *track_; }
 
   int begin = -1, end = -1;  // numbers of the ends
 

@@ -97,6 +97,7 @@ class VekProjectionPair {
   const std::optional<VekMathVector> direction;
   const VekTolerance& tolerance;
   const double resolution;
+  double onAxis = 0.2 * resolution;  // a curve so close to an axis lies on it
   VekMathIntervalND domain{3};  // it ends a little before poles
   VekMathIntervalND wide{3};    // with what lies close beside its borders
   struct Pole {                 // a border that is one point

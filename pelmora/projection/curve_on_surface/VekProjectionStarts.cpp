@@ -62,7 +62,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   if (curvePieces_.IsEmpty()) return;
   const VekSurface& basic = *pair.footSurface->GetBasicSurface();
   if (pair.direction ? RunsAlongDirection(basic) : VekClosedFeet::Has(basic)) {
-    if (!pair.direction) SearchAlongCurve(VekClosedFeet(basic, kOnAxis * pair.resolution));
+    if (!pair.direction) SearchAlongCurve(VekClosedFeet(basic, pair.onAxis));
     return;
   }
   if (basic.IsATypeOf(VekRevolutionSurface::kType)) turned_ = static_cast<const VekRevolutionSurface*>(&basic);
@@ -121,7 +121,7 @@ bool VekProjectionStarts::IsOnAxis(const VekCurvePieces::Cell& piece) const {
   const VekMathVector along = axis.GetThirdDirection();
   const auto getAway = [&](const VekMathVector& from) { return (from ^ along).Norm(); };
   return getAway(piece.c - axis.GetOrigin()) + getAway(piece.a) + getAway(piece.b) + getAway(piece.d) + piece.rest <=
-         kOnAxis * pair_.resolution;
+         pair_.onAxis;
 }
 
 // Whether the direction lies in all tangent planes: then every foot is one of a whole line.
@@ -439,7 +439,7 @@ bool VekProjectionStarts::FindManifold(const double* middle, const double* half,
     int main;
     const VekMathVector rest = GetRest(gradients, main), &slope = gradients[main];
     const double square = slope.SquareNorm();
-    if (rest.SquareNorm() <= kOne * kOne * square && std::hypot(f[0], f[1]) <= kOnAxis * pair_.resolution) return true;
+    if (rest.SquareNorm() <= kOne * kOne * square && std::hypot(f[0], f[1]) <= pair_.onAxis) return true;
     if (!(square > 0)) return false;
     const VekMathVector step = -f[main] / square * slope;
     VekMathVector whole = step;

@@ -34,7 +34,6 @@ class VekProjectionStarts {
  private:
   static constexpr double kNull = 0.25;   // resolutions: feet that miss by less are feet
   static constexpr double kSmall = 0.5;   // resolutions: a piece of this size is one place
-  static constexpr double kOnAxis = 0.2;  // resolutions: a curve so close to an axis lies on it
   struct Pair {
     int curve, surface;
   };

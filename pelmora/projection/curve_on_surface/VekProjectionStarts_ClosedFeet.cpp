@@ -45,7 +45,7 @@ void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet) {
       if (index >= 0) {
         const VekCurvePieces::Cell& piece = curvePieces_.GetCell(index);
         const VekClosedFeet::Feet all = feet.Find(branch, piece);
-        if (all.away <= kOnAxis * pair_.resolution) continue;
+        if (all.away <= pair_.onAxis) continue;
         VekProjectionPlace place{{all.uv[0], all.uv[1], pair_.curve->CreateParam(piece.middle, piece.arc).GetParam()}};
         const Side sides[2] = {locate(0, place.x[0], all.spread[0]), locate(1, place.x[1], all.spread[1])};
         const auto is = [&](Side side) { return sides[0] == side || sides[1] == side; };
