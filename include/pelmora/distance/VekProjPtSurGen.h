@@ -31,6 +31,8 @@ class PELMORA_EXPORT VekProjPtSurGen : public VekPtSur {
   bool IsFoot(const VekPtSurPlace& place, Foot& foot) const;
   void AddFoot(const VekPtSurPlace& place, std::vector<Foot>& feet) const;  // unless it is known
   std::vector<VekPtSurPlace> FindFeet(const double low[2], const double high[2]);
+  bool RunOnTwin();
+  void MoveOntoFoot(double* uv) const;
   void AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet);
 
   std::unique_ptr<VekPtSurSearch> search_;  // made by the first run

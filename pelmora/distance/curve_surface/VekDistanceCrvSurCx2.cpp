@@ -143,7 +143,7 @@ int VekDistanceCrvSurCx2::RunOperator() {
   const VekLocked<const VekCurve> lockedCurve(curve_);
   const VekLocked<const VekSurface> lockedSurface(surface_);
   const VekRestore givenLimits(crvLimits_);
-  Search();
+  if (!SearchTwin()) Search();
   return 0;
 }
 

@@ -70,6 +70,7 @@ class VekDistanceCrvSurCx2 : public VekTimedOperator<VekDistanceCrvSur, "VekDist
   bool WantsLeast() const { return type_ == VekAbsoluteMinDist || type_ == VekLocalMinDist; }
   void Forget();
   void Search();
+  bool SearchTwin();
   struct SearchedParts {
     VekCrvLimits onCurve;
     VekSurLimits onSurface;

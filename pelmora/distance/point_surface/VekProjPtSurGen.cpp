@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "MinimizeFunctionX.h"
+#include "VekCurve.h"
 #include "VekEquationsProjPtPointedSur.h"
 #include "VekIdOf.h"
 #include "VekMathAttrDoubleValue.h"
@@ -14,9 +15,11 @@
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/distance/VekPtSurCanonic.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekPointedSurface.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/intersection/VekShapeTwin.h"
 
 struct VekProjPtSurGen::Foot {
   VekPtSurPlace place;
@@ -115,12 +118,67 @@ void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet
   }
 }
 
+// Rounding moves the feet a little, except where a whole line or area of places is as good.
+void VekProjPtSurGen::MoveOntoFoot(double* uv) const {
+  constexpr int kSteps = 5;
+  double x[2] = {uv[0], uv[1]};
+  const VekMathPoint start = surface_->EvalPoint(surface_->CreateParam(uv[0], uv[1]));
+  for (int step = 0; step < kSteps; ++step) {
+    const VekSurParam at = surface_->CreateParam(x[0], x[1]);
+    VekMathVector su, sv, uu, cross, vv;
+    const VekMathVector gap = surface_->EvalPoint(at) - point_;
+    surface_->EvalFirstDeriv(at, su, sv), surface_->EvalSecondDeriv(at, uu, cross, vv);
+    const double a = su * su + gap * uu, b = su * sv + gap * cross, c = sv * sv + gap * vv, f = gap * su, g = gap * sv,
+                 determinant = a * c - b * b;
+    if (determinant == 0) return;
+    x[0] -= (c * f - b * g) / determinant, x[1] -= (a * g - b * f) / determinant;
+  }
+  const VekSurParam found = surface_->CreateParam(x[0], x[1]);
+  if (limits_.IsContaining(found) && surface_->EvalPoint(found).DistanceTo(start) <= resolution_) std::copy_n(x, 2, uv);
+}
+
+// The feet on an imported cylinder, cone, ball or ring are those on the exact shape. False for other surfaces.
+bool VekProjPtSurGen::RunOnTwin() {
+  const std::unique_ptr<VekShapeTwin> twin = VekShapeTwin::Find(GetFactory(), *surface_, limits_, point_);
+  if (!twin) return false;
+  VekPtSurCanonic exact(GetFactory(), configuration_.Get(), point_, twin->Get(), nullptr);
+  exact.ProjMode = true, exact.BestSolution = BestSolution, exact.InteriorSol = InteriorSol;
+  if (distanceBoundMode_) exact.SetMaxDistanceBound(maxDistanceBound_);
+  exact.Run();
+  const auto add = [&](const VekSurParam& found) {
+    double onTwin[2];
+    VekPtSurPlace place;
+    Foot foot;
+    found.GetParams(onTwin[0], onTwin[1]);
+    twin->Translate(onTwin, place.at);
+    MoveOntoFoot(place.at);
+    const VekSurParam param = surface_->CreateParam(place.at[0], place.at[1]);
+    place.patch[0] = param.GetPatchU(), place.patch[1] = param.GetPatchV();
+    IsFoot(place, foot);
+    AddSolution(foot.param, GetSquareDistanceAt(foot.param), foot.side);
+  };
+  for (exact.BeginningPoint(); exact.NextPoint();) add(exact.GetSurParam());
+  // One place stands for a circle, or a whole ball, of feet.
+  for (exact.BeginningCurve(); exact.NextCurve();) {
+    VekSurParam onCircle;
+    const VekTemporary<VekCurve> circle(exact.GetCurve());
+    if (twin->Get()->InvertPoint(circle->EvalPoint(circle->GetStartLimit()), onCircle)) add(onCircle);
+  }
+  for (exact.BeginningSurface(); exact.NextSurface();) {
+    VekSurParam middle;
+    middle.SetParam(0.5, 0.5, twin->Get()->GetLimits());
+    add(middle);
+  }
+  return true;
+}
+
 int VekProjPtSurGen::RunOperator() {
   ResetSolutions();
   diagnostic_ = 0;
   if (VekReportIf(!VekIsGiven(surface_) || !basicSurface_ || !GetFactory())) return 0;
   if (limits_.IsEmpty()) return 0;
   if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, GetReach())) return 0;
+  if (RunOnTwin()) return 0;
   if (!search_) search_ = std::make_unique<VekPtSurSearch>(*basicSurface_, surface_->GetLimits());
   search_->SetMaxDistance(GetReach());
 

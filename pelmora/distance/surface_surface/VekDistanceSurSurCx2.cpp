@@ -213,6 +213,7 @@ int VekDistanceSurSurCx2::RunOperator() {
   }
   const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
   try {
+    if (SearchTwins()) return 0;
     if (const VekPlane* const plane = GetPlane(1)) {
       FindCreases();
       RunPlaneSurface(*plane);

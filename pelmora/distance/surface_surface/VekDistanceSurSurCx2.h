@@ -106,6 +106,7 @@ class VekDistanceSurSurCx2 : public VekTimedOperator<VekDistanceSurSur, "VekDist
   bool FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) const;
   std::vector<VekFacingStrips> FindStripsAboutAxis() const;
   void SearchStrips();
+  bool SearchTwins();
   void Search(const VekFacingStrips& strips);
   std::vector<VekSurSurPlaces> FindPlaces();
   void FindCreases();

@@ -1,0 +1,71 @@
+// Imported shapes, whose control points have three decimals, are as far away as exact ones.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "RoundedCopy.h"
+#include "TestModel.h"
+#include "VekCartesianPoint.h"
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/distance/VekDistanceCrvSur.h"
+#include "pelmora/distance/VekDistanceSurSur.h"
+#include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+namespace {
+
+struct ImportedShapes : testing::Test, TestModel {
+  const VekMathVector x = VekMathVector(1, 2, 2) * (1. / 3), y = VekMathVector(2, 1, -2) * (1. / 3), z = x ^ y;
+  const VekMathPoint centre{std::sqrt(2.), -std::sqrt(30.), std::sqrt(7.)};
+  const VekMathAxis axis{centre, x, y, z};
+};
+
+// Where all places of a circle or a ball are feet, rounding must not choose some of them.
+TEST_F(ImportedShapes, HaveOneFootForEachRegion) {
+  const struct {
+    VekSurface* shape;
+    int regions;
+  } cases[] = {{factory->CreateCylinder(axis, 20, -40, 40, 0, Vek2PI), 1},
+               {factory->CreateTorus(axis, 60, 0, Vek2PI, 20, 0, Vek2PI), 2},
+               {factory->CreateSphere(axis, 20), 1}};
+  for (const auto& [shape, regions] : cases)
+    for (const double unit : {1e-3, 1e-5}) {
+      const std::unique_ptr<VekProjectionPtSur> feet(
+          VekCreateProjection(factory, newest, factory->CreateCartesianPoint(centre), MakeRoundedCopy(shape, unit),
+                              nullptr, VekSkillRunNow));
+      int count = 0;
+      while (feet->NextPoint()) ++count;
+      EXPECT_EQ(count, regions) << shape->IsA();
+    }
+}
+
+TEST_F(ImportedShapes, HaveTheLeastDistancesOfExactOnes) {
+  VekSurface *const cone = factory->CreateCone(axis, 20, 0.4, 0, Vek2PI, 0, 40),
+                    *const ball = factory->CreateSphere(axis, 20), *const shell = factory->CreateSphere(axis, 50);
+  VekCurve* const ring =
+      factory->CreateCircle(10, VekMathPlane(centre + x * 40 + z * 10, x, y * 0.9 + z * 0.4), 0, Vek2PI);
+  for (const bool isImported : {false, true}) {
+    const auto get = [&](VekSurface* shape) { return isImported ? MakeRoundedCopy(shape, 1e-3) : shape; };
+    const std::unique_ptr<VekDistanceCrvSur> crossings(
+        VekCreateDistance(factory, newest, ring, get(cone), VekLocalMinDist, VekSkillRunNow));
+    int count = 0;
+    for (; crossings->NextPoint(); ++count) EXPECT_NEAR(crossings->GetDistance(), 0, 1e-6);
+    EXPECT_EQ(count, 2);
+    const std::unique_ptr<VekDistanceSurSur> gap(
+        VekCreateDistance(factory, newest, get(ball), get(shell), VekLocalMinDist, VekSkillRunNow));
+    ASSERT_TRUE(gap->NextPoint());
+    EXPECT_NEAR(gap->GetDistance(), 30, 2e-3);
+    EXPECT_FALSE(gap->NextPoint());
+  }
+}
+
+}  // namespace
