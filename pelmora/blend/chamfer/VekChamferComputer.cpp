@@ -128,9 +128,7 @@ std::unique_ptr<VekConnectEquation> VekChamferComputer::CreateEquation(double pa
   const double first = part * GetTool().GetFirstValue(), second = (areLengths ? part : 1) * GetTool().GetSecondValue();
   // The contacts are the feet of a place above both supports, as with a ball of two radii.
   if (type == VekChamferApproxD1D2ToolType)
-    return std::make_unique<VekConstantFilletEquationR1R2>(configuration_, supports_[0].surface,
-                                                           supports_[0].orientation, supports_[1].surface,
-                                                           supports_[1].orientation, first, second, tolerance_);
+    return std::make_unique<VekConstantFilletEquationR1R2>(configuration_, sides_.begin(), first, second, tolerance_);
   return std::make_unique<VekSurSurEquation<Chamfer>>(configuration_, tolerance_,
                                                       Chamfer{{sides_[0], sides_[1]}, type, first, second});
 }

@@ -14,6 +14,7 @@
 #include "VekProcOffsetSurface.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/intersection/VekMeantShape.h"
 
 namespace {
 
@@ -120,6 +121,7 @@ bool EvalOffset(const VekProcOffsetSurface& offset, int i, int j, const double* 
 
 VekBlendSide::VekBlendSide(const VekConnectSupport& support)
     : surface_(support.surface),
+      meant_(support.meant.get()),
       curve_(support.curve),
       onFace_(support.onFace),
       side_(support.orientation < 0 ? -1 : 1) {
@@ -136,12 +138,17 @@ VekMathVector VekBlendSide::EvalPoint(const double* uv) const {
   return VekMathVector(FindJet(uv, 0).rows);
 }
 
+void VekBlendSide::EvalJet(const int* patch, const double* uv, int order, double* jet) const {
+  meant_ ? meant_->EvalJet(patch[0], patch[1], uv[0], uv[1], order, jet)
+         : surface_->EvalJet(patch[0], patch[1], uv[0], uv[1], order, jet);
+}
+
 const VekBlendSide::Jet& VekBlendSide::FindJet(const double* uv, int order) const {
   if (order <= last_.order && uv[0] == last_.uv[0] && uv[1] == last_.uv[1]) return last_;
   last_.order = -1;
   std::copy_n(uv, 2, last_.uv);
   Locate(*surface_, uv, last_.patch[0], last_.patch[1]);
-  surface_->EvalJet(last_.patch[0], last_.patch[1], uv[0], uv[1], order, last_.rows);
+  EvalJet(last_.patch, uv, order, last_.rows);
   last_.order = order;
   return last_;
 }
@@ -272,7 +279,7 @@ void VekBlendSide::EvalPatch(const int* patch, const double* uv, bool withNormal
       EvalOffset(static_cast<const VekProcOffsetSurface&>(*basic), i, j, uv, contact))
     return;
   double jet[18];
-  surface_->EvalJet(i, j, uv[0], uv[1], withNormalDerivs ? 2 : 1, jet);
+  EvalJet(patch, uv, withNormalDerivs ? 2 : 1, jet);
   if (ReadContact(jet, withNormalDerivs, contact)) return;
   double normal[9] = {};
   surface_->EvalNormalJet(i, j, uv[0], uv[1], withNormalDerivs ? 1 : 0, normal);
@@ -330,7 +337,9 @@ void VekBlendSide::AddFormulaBreaks(double low, double high, std::vector<double>
 VekMathVector VekBlendSide::EvalNormal(const double* uv) const {
   double onFace[2];
   VekMathVector normal;
-  if (surface_) {
+  if (VekBlendContact contact; meant_ && ReadContact(FindJet(uv, 1).rows, false, contact)) {
+    normal = contact.N;
+  } else if (surface_) {
     surface_->EvalNormal(surface_->CreateParam(uv[0], uv[1]), normal);
   } else if (onFace_) {
     CurveJet& last = lastOnCurve_;

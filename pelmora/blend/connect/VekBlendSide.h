@@ -7,6 +7,7 @@
 class VekConnectSupport;
 class VekCurve;
 class VekMathNxNFullMatrix;
+class VekMeantShape;
 class VekPCurve;
 class VekSurface;
 
@@ -134,7 +135,9 @@ class VekBlendSide {
   };
   void EvalNewPlace(double t, VekMathVector* derivatives, int order) const;
   bool LocateOnFace(double t, double* uv) const;
+  void EvalJet(const int* patch, const double* uv, int order, double* jet) const;
   const VekSurface* surface_ = nullptr;
+  const VekMeantShape* meant_ = nullptr;  // in its place, where it was imported
   const VekCurve* curve_ = nullptr;
   const VekPCurve* onFace_ = nullptr;
   int side_ = 1;

@@ -16,6 +16,8 @@
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/intersection/VekMeantShape.h"
 
 VekSurLimits VekConnectSupport::GetSurLimits() const { return hasLimits ? surLimits : surface->GetLimits(); }
 
@@ -31,6 +33,16 @@ static bool MayCoincide(const VekSurface& first, const VekSurface& second) {
   }
   return !cells[0].IsApartFrom(cells[1], first.GetToleranceObject().Resolution()) &&
          (cells[0].axes[0] ^ cells[1].axes[0]).Norm() <= cells[0].turn + cells[1].turn;
+}
+
+void VekConnectSupport::FindMeantShapes(VekConnectSupport* pair) {
+  const VekSurface* const surfaces[] = {pair[0].surface, pair[1].surface};
+  for (const int i : {0, 1}) pair[i].meant.reset();
+  if (!VekIsGiven(surfaces[0]) || !VekIsGiven(surfaces[1]) || surfaces[0] == surfaces[1]) return;
+  const VekSurLimits limits[] = {pair[0].GetSurLimits(), pair[1].GetSurLimits()};
+  if (limits[0].IsEmpty() || limits[1].IsEmpty()) return;
+  const auto shapes = VekMeantShape::FindPair(surfaces, limits, surfaces[0]->GetToleranceObject().Resolution());
+  for (const size_t i : {0, 1}) pair[i].meant = shapes[i];
 }
 
 bool VekConnectSupport::Overlaps(const VekConnectSupport& other, bool onlyWhole) const {

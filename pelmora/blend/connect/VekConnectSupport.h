@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "VekCrvLimits.h"
 #include "VekLists.h"
 #include "VekOzmVirtual.h"
@@ -13,6 +15,7 @@ class VekGeometry;
 class VekGeometryPack;
 class VekOzmOutput;
 class VekOzmStream;
+class VekMeantShape;
 class VekPCurve;
 class VekPoint;
 class VekSurface;
@@ -25,6 +28,7 @@ class VekConnectSupport : public VekOzmVirtual {
 
   unsigned kind = kPoint;
   VekSurface* surface = nullptr;
+  std::shared_ptr<const VekMeantShape> meant;  // the exact shape of an imported surface, which the blend touches
   VekCurve* curve = nullptr;
   VekPoint* point = nullptr;
   // Of a curve that holds the blend, which leaves a face smoothly there: the curve on that face, whose side
@@ -59,6 +63,9 @@ class VekConnectSupport : public VekOzmVirtual {
   // Whether both are parts of one surface, or of copies of it, that have a region in common. With `onlyWhole`, copies
   // must have all in common.
   bool Overlaps(const VekConnectSupport& other, bool onlyWhole = false) const;
+
+  // Finds what two surfaces were meant to be, or removes it.
+  static void FindMeantShapes(VekConnectSupport* pair);
 
   // Records. What the support is and how it lies comes first; its geometry is written separately, with the limits in a
   // pack.

@@ -82,6 +82,7 @@ int VekConnectSurSurCx2::RunOperator() {
 }
 
 VekConnectComputer* VekConnectSurSurCx2::CreateComputer() {
+  VekConnectSupport::FindMeantShapes(supports_);
   if (IsGeneric()) ExtrapolateSupportsAtPointingPoint();
   return VekConnectCx2::CreateComputer();
 }
@@ -108,6 +109,8 @@ bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point
                                      const VekCrvLimits* limits) {
   auto* const curve = dynamic_cast<VekCurve*>(on);
   if (VekReportIf((!curve && support < GetNumberOfSupports()) || !point)) return false;
+  // Results of a run still use theirs.
+  if (!supports_[0].meant && !supports_[1].meant) VekConnectSupport::FindMeantShapes(supports_);
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
   if (!computer) return false;
   const int unknowns = computer->GetLayout().unknowns;

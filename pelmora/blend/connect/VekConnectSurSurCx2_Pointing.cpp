@@ -70,6 +70,8 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   cutter.SetKeepInit(!kind_.mayDropStart || GetOzmLevel(configuration_.Get(), "VekConnectSurSurCx2::RunOperator") >=
                                                 VekOzmVersionLevel_ConstantFillet_KeepExactInitPoint);
   if (isInternal) SetSingularEnds(cutter);
+  // Where surfaces that were meant to touch do so, the edge is off by more than rounding.
+  if (isInternal && (supports_[0].meant || supports_[1].meant)) return true;
   if (isInternal && (!commonEdge_ || GetOzmLevel(configuration_.Get(), "VekConstantFilletCutterSurSur::Run") <
                                          VekOzmVersionLevel_Connect_Constant_InternalPointingPoint_BowTie))
     return true;

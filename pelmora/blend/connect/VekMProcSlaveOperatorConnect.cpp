@@ -59,6 +59,7 @@ bool VekMProcSlaveOperatorConnect::UnStreamOtherInput(VekOzmStream& stream, cons
   VekSurLimits limits;  // the supports have them already
   for (int i = 0; i < 4; ++i) stream.ReadSurLimits(limits, supports_[i % 2].surface);
   for (int i = 0; i < 2; ++i) stream.ReadLong(value);
+  VekConnectSupport::FindMeantShapes(supports_);
 
   VekBlendInput input{GetFactory(), GetConfig(), supports_, tool_.get()};
   stream.ReadLong(value);

@@ -37,8 +37,7 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateEquation(double par
   if (areMeetingPlanes_)
     return std::make_unique<VekConstantFilletEquationPlnPln>(configuration_, surfaces_[0], sides[0], surfaces_[1],
                                                              sides[1], radius, radius, tolerance_);
-  return std::make_unique<VekConstantFilletEquation>(configuration_, surfaces_[0], sides[0], surfaces_[1], sides[1],
-                                                     radius, tolerance_);
+  return std::make_unique<VekConstantFilletEquation>(configuration_, sides_.begin(), radius, tolerance_);
 }
 
 std::unique_ptr<VekConnectInit> VekConstantFillet::CreateBorderInit(int free, const VekSurLimits& limits) const {

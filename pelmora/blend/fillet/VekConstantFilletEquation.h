@@ -16,9 +16,12 @@ class VekConstantFilletEquation : public VekConnectEquation {
       : VekConstantFilletEquation(configuration, surface1, side1, surface2, side2, radius, radius, tolerance) {}
   VekConstantFilletEquation(VekSoftwareConfiguration* configuration, const VekBlendSide* sides, double radius,
                             const VekTolerance& tolerance)
+      : VekConstantFilletEquation(configuration, sides, radius, radius, tolerance) {}
+  VekConstantFilletEquation(VekSoftwareConfiguration* configuration, const VekBlendSide* sides, double radius1,
+                            double radius2, const VekTolerance& tolerance)
       : VekConnectEquation(configuration, tolerance, 4),
         sides_{sides[0], sides[1]},
-        distances_{sides[0].GetSide() * radius, sides[1].GetSide() * radius} {}
+        distances_{sides[0].GetSide() * radius1, sides[1].GetSide() * radius2} {}
   // A ball of another size on each support, around one centre.
   VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
                             VekSurface* surface2, int side2, double radius1, double radius2,

@@ -13,8 +13,7 @@ VekFilletR1R2Computer::VekFilletR1R2Computer(const VekBlendInput& input)
                         static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius2()) {}
 
 std::unique_ptr<VekConnectEquation> VekFilletR1R2Computer::CreateEquation(double part) const {
-  return std::make_unique<VekConstantFilletEquationR1R2>(configuration_, surfaces_[0], supports_[0].orientation,
-                                                         surfaces_[1], supports_[1].orientation, part * radii_[0],
+  return std::make_unique<VekConstantFilletEquationR1R2>(configuration_, sides_.begin(), part * radii_[0],
                                                          part * radii_[1], tolerance_);
 }
 
