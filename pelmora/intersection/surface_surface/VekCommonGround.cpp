@@ -59,7 +59,7 @@ std::optional<VekCommonGround> VekCommonGround::Find(const VekSurSurPair& pair, 
   VekCommonGround ground = GetTangentPlane(pair, part, 0);
   const auto measure = [&](int side, double allowed) { return ground.MeasureHeight(pair, part, side, allowed); };
   if ((measure(1, most) <= most && measure(0, kExact * most) <= most) ||
-      (ground.FitBall(pair, part) && measure(1, most) + measure(0, most) <= most))
+      (ground.FitBall(pair, part) && std::max(measure(1, most), measure(0, most)) <= most))
     return ground;
   return std::nullopt;
 }
@@ -158,7 +158,7 @@ double VekCommonGround::GetDirection(const VekMathPoint& place, const VekMathVec
 }
 
 bool VekCommonGround::FitLine(const std::vector<VekMathPoint>& places, VekGroundLine& line) const {
-  const auto isOn = [&](const VekMathPoint& place) { return line.DistanceTo(place) <= kExact * resolution; };
+  const auto isOn = [&](const VekMathPoint& place) { return line.DistanceTo(place) <= GetMostAside(); };
   const VekMathVector chord = places.back() - places.front();
   line.origin = places.front(), line.radius = 0;
   if (radius == 0 && chord.Norm() > resolution) {

@@ -50,6 +50,8 @@ struct VekCommonGround {
   bool FindMeetings(const VekGroundLine& a, const VekGroundLine& b, std::vector<VekMathPoint>& places) const;
 
   static constexpr double kExact = 0.01;  // in resolutions: how well planes, lines and circles stand for surfaces
+  // The same for the borders. On a ball they are circles by rounding only, when it was imported.
+  double GetMostAside() const { return (radius > 0 ? 0.5 : kExact) * resolution; }
   double resolution;
   VekMathPoint origin;         // the centre of a ball
   VekMathVector x, y, normal;  // of a plane; on a ball just three directions

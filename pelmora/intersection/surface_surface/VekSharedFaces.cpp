@@ -125,7 +125,7 @@ bool DividedGround::GoesOn(const std::vector<VekMathPoint>& places, const VekGro
     VekGroundLine here = line;
     here.low = here.high = ws.empty() ? 0 : ws.back();
     const double w = here.Locate(place);
-    if (here.DistanceTo(place) > kExact * pair_.resolution || (!ws.empty() && w <= ws.back())) return false;
+    if (here.DistanceTo(place) > ground_.GetMostAside() || (!ws.empty() && w <= ws.back())) return false;
     ws.push_back(w);
   }
   return true;
