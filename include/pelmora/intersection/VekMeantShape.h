@@ -26,6 +26,8 @@ class PELMORA_EXPORT VekMeantShape {
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const;
 
  private:
+  bool KeepsTo(const VekSurLimits& limits, double resolution) const;
+
   const VekSurface* surface_ = nullptr;
   int around_ = 0;                       // the parameter that runs around the axis
   double middle_[2] = {};                // of the lines along which the parameters are measured

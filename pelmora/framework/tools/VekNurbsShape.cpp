@@ -175,10 +175,11 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
   std::optional<VekSimpleShape> found = finder.Guess();
   if (!found || !finder.Adjust(*found)) return nullptr;
   VekNurbsLines lines(surface.GetDefinition(), *found);
-  if (!(lines.GetMostOff(*found) <= kMostOff * resolution)) return nullptr;
+  const double off = lines.GetMostOff(*found);
+  if (!(off <= kMostOff * resolution)) return nullptr;
 
   auto shape = std::make_shared<VekNurbsShape>();
-  static_cast<VekSimpleShape&>(*shape) = *found;
+  static_cast<VekSimpleShape&>(*shape) = *found, shape->off = off;
   VekParameterLaw &around = shape->laws[shape->around], &beside = shape->laws[1 - shape->around];
   const auto follow = [&](VekParameterLaw& law, const VekBSpline& line, VekParameterLaw::Measure measure, double unit) {
     return law.Follow(line, measure, unit, resolution);

@@ -10,6 +10,7 @@
 // along the angles and lengths of that.
 struct VekNurbsShape : VekSimpleShape {
   VekParameterLaw laws[2];
+  double off = 0;  // no place of the surface lies farther from the shape
 
   // Null for all others.
   static std::shared_ptr<const VekNurbsShape> Find(const VekSurface& basic, double resolution);

@@ -134,13 +134,19 @@ bool BendsClearly(const Body& body, double resolution) {
   return body.reach >= 0.5 * radius || body.reach * body.reach >= 2 * kLeastSag * resolution * radius;
 }
 
-// People type sizes with few digits. What rounding has left of these is within the resolution of them.
-VekSimpleShape GetTyped(const VekSimpleShape& own, double resolution) {
+// How far rounding may have moved a shape whose control points are that far off it, at most `most`.
+double GetRoom(double off, double most) {
+  constexpr double kTimes = 10, kLeast = 1e-3;  // the latter of the most
+  return std::clamp(kTimes * off, kLeast * most, most);
+}
+
+// People type sizes with few digits. What rounding has left of these is near them: all digits stay what they are.
+VekSimpleShape GetTyped(const VekNurbsShape& own, double resolution) {
   constexpr double kLastDigit = 10;  // resolutions
   VekSimpleShape shape = own;
   for (double* const radius : {&shape.radius, &shape.majorRadius}) {
     const double typed = std::round(*radius / (kLastDigit * resolution)) * kLastDigit * resolution;
-    if (std::abs(typed - *radius) <= resolution) *radius = typed;
+    if (std::abs(typed - *radius) <= GetRoom(own.off, resolution)) *radius = typed;
   }
   return shape;
 }
@@ -191,7 +197,8 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
     if (own[s] && !BendsClearly(*bodies[s], resolution)) own[s].reset(), bodies[s].reset();
   }
   const int moved = own[1] ? 1 : 0;  // an exact one stays
-  if (own[moved] && bodies[0] && bodies[1]) Align(*bodies[moved], *bodies[1 - moved], kSame * resolution);
+  const double off = (own[0] ? own[0]->off : 0) + (own[1] ? own[1]->off : 0);
+  if (own[moved] && bodies[0] && bodies[1]) Align(*bodies[moved], *bodies[1 - moved], GetRoom(off, kSame * resolution));
   std::array<std::optional<VekAlignedShape>, 2> found;
   for (const size_t s : {0, 1})
     if (own[s]) found[s] = VekAlignedShape{own[s], bodies[s]->shape};

@@ -7,6 +7,7 @@
 #include "VekAlignedShapes.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 
 namespace {
 
@@ -61,9 +62,23 @@ std::array<std::shared_ptr<const VekMeantShape>, 2> VekMeantShape::FindPair(cons
     meant->isRound_ = shape.kind == VekSimpleShape::Ball || shape.kind == VekSimpleShape::Ring;
     meant->radius_ = shape.radius, meant->majorRadius_ = shape.majorRadius;
     if (shape.kind == VekSimpleShape::Cone) meant->sine_ = shape.sine, meant->cosine_ = shape.cosine;
-    found[s] = std::move(meant);
+    if (meant->KeepsTo(limits[s], resolution)) found[s] = std::move(meant);
   }
   return found;
+}
+
+// Whether each place lies within the resolution of that on the surface, which may have been moved there by more.
+bool VekMeantShape::KeepsTo(const VekSurLimits& limits, double resolution) const {
+  constexpr double kSure = 0.9;  // of that: between these places it hardly gets farther away
+  for (const VekSmoothCell& cell : VekFindSmoothCells(*surface_, limits))
+    for (const double s : {0., 0.25, 0.5, 0.75, 1.})
+      for (const double t : {0., 0.25, 0.5, 0.75, 1.}) {
+        const double u = std::lerp(cell.low[0], cell.high[0], s), v = std::lerp(cell.low[1], cell.high[1], t);
+        double own[3], meant[3];
+        surface_->EvalJet(cell.i, cell.j, u, v, 0, own), EvalJet(cell.i, cell.j, u, v, 0, meant);
+        if (!(VekMathPoint(own).DistanceTo(VekMathPoint(meant)) <= kSure * resolution)) return false;
+      }
+  return true;
 }
 
 void VekMeantShape::EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const {
