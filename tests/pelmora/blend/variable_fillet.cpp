@@ -8,6 +8,7 @@
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "GrowsWithin.h"
+#include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -1601,25 +1602,13 @@ TEST(VariableFillet, GoesOnceRoundAPillar) {
 TEST(VariableFillet, GoesOnceRoundAPinInAnImportedBall) {
   VariableModel model;
   constexpr double kRadius = 100;
-  constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
-  constexpr double kArc[][2] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};
   for (const int turn : {117, 136, 174, 221}) {
     SCOPED_TRACE(turn);
     const double a = turn, b = 0.3 + 0.7 * turn;
     const VekMathVector x(std::cos(a), std::sin(a), 0),
         y(-std::sin(a) * std::cos(b), std::cos(a) * std::cos(b), std::sin(b)), z = x ^ y;
-    VekMathGridOfPoints poles(9, 5);
-    std::vector<double> weights;
-    for (int j = 0; j < 5; ++j)
-      for (int i = 0; i < 9; ++i) {
-        const double away = kRadius * kArc[j][0];
-        VekMathPoint at =
-            VekMathPoint() + away * kCorner[i][0] * x + away * kCorner[i][1] * y + kRadius * (kArc[j][1] - 1) * z;
-        for (int k = 0; k < 3; ++k) at[k] = std::round(1e3 * at[k]) / 1e3;
-        poles(i, j) = at, weights.push_back((i % 2 ? VekSQRT2 / 2 : 1) * (j % 2 ? VekSQRT2 / 2 : 1));
-      }
-    VekSurface* const ball = model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
-                                                               MakeKnots(2, {0, 1, 2}, {2}), 1, poles, weights.data());
+    VekSurface* const ball =
+        Import(model.factory, {VekMath3x3Matrix(x, y, z), {}}, MakeBall(0, kRadius, -kRadius), 1e-3);
     VekSurface* const pin = model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 15, -30, 30, 0, Vek2PI);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(model.factory, model.newest, ball, pin, VekSkillRunNow));

@@ -11,6 +11,7 @@
 #include <optional>
 #include <vector>
 
+#include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "Notched.h"
 #include "RandomSurfaces.h"
@@ -1746,21 +1747,10 @@ TEST(ReflectLines, MayBeShortOnTinySurfaces) {
 TEST(ReflectLines, PartImportedRingsLikeExactOnes) {
   TestModel model;
   constexpr double kMajor = 60, kMinor = 20;
-  constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
-  const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
   for (int turn = 0; turn < 4; ++turn) {
     SCOPED_TRACE(turn);
     const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
-    VekMathGridOfPoints poles(9, 9);
-    std::vector<double> weights;
-    for (int j = 0; j < 9; ++j)
-      for (int i = 0; i < 9; ++i) {
-        const double radius = kMajor + kMinor * kCorner[j][0];
-        VekMathPoint at = place * VekMathPoint(radius * kCorner[i][0], radius * kCorner[i][1], kMinor * kCorner[j][1]);
-        for (int k = 0; k < 3; ++k) at[k] = std::round(1e3 * at[k]) / 1e3;
-        poles(i, j) = at, weights.push_back((i % 2 ? VekSQRT2 / 2 : 1) * (j % 2 ? VekSQRT2 / 2 : 1));
-      }
-    VekSurface* const ring = model.factory->CreateNurbsSurface(knots, knots, 1, poles, weights.data());
+    VekSurface* const ring = Import(model.factory, place, MakeRing(kMajor, kMinor), 1e-3);
     const struct {
       VekMathVector way;
       int count;
@@ -1782,9 +1772,7 @@ TEST(ReflectLines, PartImportedRingsLikeExactOnes) {
 // lines along its meridians and its foot aside.
 TEST(ReflectLines, PartImportedBottlesLikeExactOnes) {
   TestModel model;
-  constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
-  constexpr double kProfile[][2] = {{5, 0}, {5, 10}, {6, 20}, {2, 22.5}, {2, 25}, {2.5, 30}};
-  const VekKnotVector around = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), up = MakeKnots(3, {0, 1, 2, 3});
+  const ImportedProfile profile{0, 3, {{5, 0}, {5, 10}, {6, 20}, {2, 22.5}, {2, 25}, {2.5, 30}}};
   for (const VekMathVector& way : {VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(3, 1, 2)})
     for (int turn = 0; turn < 5; ++turn) {
       SCOPED_TRACE(testing::Message() << way.GetX() << " " << turn);
@@ -1792,16 +1780,7 @@ TEST(ReflectLines, PartImportedBottlesLikeExactOnes) {
       int count[2];
       double length[2] = {};
       for (const bool isRounded : {false, true}) {
-        VekMathGridOfPoints poles(9, 6);
-        std::vector<double> weights;
-        for (int j = 0; j < 6; ++j)
-          for (int i = 0; i < 9; ++i) {
-            const auto& [radius, height] = kProfile[j];
-            VekMathPoint at = place * VekMathPoint(radius * kCorner[i][0], radius * kCorner[i][1], height);
-            for (int k = 0; isRounded && k < 3; ++k) at[k] = std::round(1e3 * at[k]) / 1e3;
-            poles(i, j) = at, weights.push_back(i % 2 ? VekSQRT2 / 2 : 1);
-          }
-        VekSurface* const bottle = model.factory->CreateNurbsSurface(around, up, 1, poles, weights.data());
+        VekSurface* const bottle = Import(model.factory, place, profile, isRounded ? 1e-3 : 0);
         const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
             model.factory, model.newest, bottle, VekMathDirection(place * way), VekPIBY2, VekSkillRunNow));
         while (lines->NextCurve()) length[isRounded] += GetLength(lines->GetPCurve());

@@ -7,6 +7,7 @@
 #include <memory>
 #include <random>
 
+#include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "Notched.h"
 #include "RandomSurfaces.h"
@@ -130,24 +131,11 @@ TEST(MaxOffset, IsThatOfClosedForms) {
 
 // A ball as other programs write it: of rational arcs, turned in space, with four decimals. Rounding kinks its poles.
 TEST(MaxOffset, OfAnImportedBallIsItsRadius) {
-  constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
-  constexpr double kProfile[][2] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};  // distance from the axis, height
   const Scene scene;
-  const VekKnotVector around = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), along = MakeKnots(2, {0, 1, 2}, {2});
   for (const double radius : {10.65, 57.15, 161.95})
     for (const bool isMirrored : {false, true}) {
       const VekMathVector x(2. / 3, 1. / 3, 2. / 3), y(1. / 3, 2. / 3, -2. / 3), z = (x ^ y) * (isMirrored ? -1 : 1);
-      const auto round = [](double value) { return std::round(1e4 * value) / 1e4; };
-      VekMathGridOfPoints poles(9, 5);
-      std::vector<double> weights;
-      for (int j = 0; j < 5; ++j)
-        for (int i = 0; i < 9; ++i) {
-          const VekMathVector at =
-              ((x * kCorner[i][0] + y * kCorner[i][1]) * kProfile[j][0] + z * kProfile[j][1]) * radius;
-          poles(i, j) = VekMathPoint(round(at.GetX()), round(at.GetY()), round(at.GetZ()));
-          weights.push_back((i % 2 ? std::sqrt(0.5) : 1) * (j % 2 ? std::sqrt(0.5) : 1));
-        }
-      VekSurface* const ball = scene.factory->CreateNurbsSurface(around, along, 1, poles, weights.data());
+      VekSurface* const ball = Import(scene.factory, {VekMath3x3Matrix(x, y, z), {}}, MakeBall(0, radius));
       VekMaxOffset op(scene.factory, scene.newest, ball, ball->GetLimits());
       op.Run();
       EXPECT_EQ(isMirrored ? op.GetNegativeFlag() : op.GetPositiveFlag(), VekThresholdInfinite) << radius;

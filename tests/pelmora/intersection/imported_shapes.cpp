@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+#include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
@@ -32,47 +33,6 @@
 #include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
-
-constexpr double kCorner[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
-const double kWeight = std::sqrt(0.5);  // of every other corner
-
-struct Profile {  // turned around an upright axis at `x`
-  double x;
-  int degree;
-  std::vector<std::array<double, 2>> points;  // radius and height
-};
-
-Profile MakePipe(double radius, double low, double high) { return {0, 1, {{radius, low}, {radius, high}}}; }
-Profile MakeCone(double from, double to, double low, double high) { return {0, 1, {{from, low}, {to, high}}}; }
-Profile MakeBall(double x, double r) { return {x, 2, {{0, -r}, {r, -r}, {r, 0}, {r, r}, {0, r}}}; }
-Profile MakeRing(double radius, double r) {
-  Profile ring{0, 2, {}};
-  for (const auto& [x, y] : kCorner) ring.points.push_back({radius + r * x, r * y});
-  return ring;
-}
-
-VekNurbsSurface* Import(const TestModel& m, const VekMathTransformation& place, const Profile& profile,
-                        double unit = 1e-4, bool turnsAlongV = false) {
-  const auto round = [unit](double x) { return std::round(x / unit) * unit; };
-  const int n = static_cast<int>(profile.points.size());
-  VekMathGridOfPoints poles(turnsAlongV ? n : 9, turnsAlongV ? 9 : n);
-  std::vector<double> weights(static_cast<size_t>(9 * n)), knots;
-  for (int j = 0; j < n; ++j)
-    for (int i = 0; i < 9; ++i) {
-      const auto& [radius, height] = profile.points[static_cast<size_t>(j)];
-      const VekMathPoint at = place * VekMathPoint(profile.x + radius * kCorner[i][0], radius * kCorner[i][1], height);
-      (turnsAlongV ? poles(j, i) : poles(i, j)) = VekMathPoint(round(at.GetX()), round(at.GetY()), round(at.GetZ()));
-      weights[static_cast<size_t>(turnsAlongV ? i * n + j : j * 9 + i)] =
-          (i % 2 ? kWeight : 1) * (profile.degree == 2 && j % 2 ? kWeight : 1);
-    }
-  const int arcs = (n - 1) / profile.degree;
-  for (int i = 0; i <= arcs; ++i) knots.push_back(i);
-  const std::vector<int> inner(static_cast<size_t>(arcs - 1), 2);
-  const VekKnotVector along = profile.degree == 1 ? MakeKnots(1, knots) : MakeKnots(2, knots, inner),
-                      around = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
-  return m.factory->CreateNurbsSurface(turnsAlongV ? along : around, turnsAlongV ? around : along, 1, poles,
-                                       weights.data());
-}
 
 struct Meeting {
   double length = 0;
@@ -98,12 +58,13 @@ Meeting Intersect(const TestModel& m, VekSurface* first, VekSurface* second) {
 TEST(ImportedShapes, TouchInOneCircle) {
   const struct {
     const char* name;
-    Profile first, second;
+    ImportedProfile first, second;
     double radius;
   } cases[] = {
       {"ring around a shell", MakePipe(50, -80, 90), MakeRing(60, 10), 50},
       {"ball in a pipe", MakePipe(50, -80, 90), MakeBall(0, 50), 50},
-      {"ball in a funnel", MakeCone(10, 90, 10 - 50 / kWeight, 90 - 50 / kWeight), MakeBall(0, 50), 50 * kWeight},
+      {"ball in a funnel", MakeCone(10, 90, 10 - 50 / std::sqrt(0.5), 90 - 50 / std::sqrt(0.5)), MakeBall(0, 50),
+       50 * std::sqrt(0.5)},
       {"ball in a ring", MakeRing(40, 10), MakeBall(40, 10), 10},
   };
   const TestModel m;
@@ -111,8 +72,8 @@ TEST(ImportedShapes, TouchInOneCircle) {
     for (int turn = 0; turn < 8; ++turn) {
       SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
       const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
-      VekSurface* const surfaces[] = {Import(m, place, first, 1e-4, turn & 1),
-                                      Import(m, place, second, 1e-4, turn & 2)};
+      VekSurface* const surfaces[] = {Import(m.factory, place, first, 1e-4, turn & 1),
+                                      Import(m.factory, place, second, 1e-4, turn & 2)};
       EXPECT_NEAR(Intersect(m, surfaces[turn % 2], surfaces[1 - turn % 2]).length, Vek2PI * radius, 0.01);
     }
 }
@@ -121,7 +82,7 @@ TEST(ImportedShapes, TouchInOneCircle) {
 TEST(ImportedShapes, MeetInEdgesThatBendEvenly) {
   const struct {
     const char* name;
-    Profile first, second;
+    ImportedProfile first, second;
     double radius;
   } cases[] = {
       {"chamfer on a shaft", MakePipe(17, -40, 40), MakeCone(12, 24, -5, 7), 17},
@@ -134,7 +95,7 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenly) {
       SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
       const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
       const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
-          m.factory, m.newest, Import(m, place, first), Import(m, place, second), VekSkillRunNow));
+          m.factory, m.newest, Import(m.factory, place, first), Import(m.factory, place, second), VekSkillRunNow));
       while (op->NextCurve()) {
         const VekEdgeCurve* const edge = op->GetEdgeCurve();
         const std::unique_ptr<VekMaxCurveCurvature> bend(
@@ -150,7 +111,7 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenly) {
 TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
   const struct {
     VekNurbsShape::Kind kind;
-    Profile profile;
+    ImportedProfile profile;
   } cases[] = {{VekNurbsShape::Cylinder, MakePipe(50, -80, 90)},
                {VekNurbsShape::Cone, MakeCone(0, 90, 0, 70)},
                {VekNurbsShape::Ball, MakeBall(0, 50)},
@@ -160,7 +121,7 @@ TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
   for (const auto& [kind, profile] : cases)
     for (const bool turnsAlongV : {false, true}) {
       SCOPED_TRACE(testing::Message() << "kind " << kind << ", turned along " << (turnsAlongV ? "v" : "u"));
-      VekNurbsSurface* const surface = Import(m, place, profile, 1e-4, turnsAlongV);
+      VekNurbsSurface* const surface = Import(m.factory, place, profile, 1e-4, turnsAlongV);
       const VekNurbsBiparData typed = surface->GetDefinition();
       const auto shape = VekNurbsShape::Find(*surface, m.factory->GetResolution());
       ASSERT_TRUE(shape);
@@ -179,7 +140,7 @@ TEST(ImportedShapes, KinksOfRoundingCutNoEdge) {
   const TestModel m;
   for (int turn = 0; turn < 8; ++turn) {
     const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
-    VekSurface* const pin = Import(m, place, MakePipe(1.5, -5, 5), 1e-3);
+    VekSurface* const pin = Import(m.factory, place, MakePipe(1.5, -5, 5), 1e-3);
     VekSurface* const face = m.factory->CreatePlane(place * VekMathPoint(0, 0, 1), place * VekMathPoint(1, 0, 1.2),
                                                     place * VekMathPoint(0, 1, 1));
     const std::unique_ptr<VekIntersectionSurSur> op(
@@ -202,8 +163,8 @@ TEST(ImportedShapes, MeetOthersOfTheirSize) {
     VekSurface* const branch = m.factory->CreateCylinder(VekMathAxis(centre, x, y, z), kRadius, 0, kLength, 0, Vek2PI);
     VekSurface* const elbow = m.factory->CreateTorus(VekMathAxis(centre - 1.5 * kRadius * x, x, z, -y), 1.5 * kRadius,
                                                      0, VekPIBY2, kRadius, 0, Vek2PI);
-    VekSurface* const leg = Import(m, place, MakePipe(kRadius, -kLength, 0));
-    VekSurface* const imported = Import(m, place, MakePipe(kRadius, 0, kLength));
+    VekSurface* const leg = Import(m.factory, place, MakePipe(kRadius, -kLength, 0));
+    VekSurface* const imported = Import(m.factory, place, MakePipe(kRadius, 0, kLength));
     const double length = Intersect(m, run, branch).length;
     const Meeting tee = Intersect(m, run, imported), joint = Intersect(m, elbow, leg);
     EXPECT_NEAR(tee.length, length, 0.01) << turn;
@@ -223,8 +184,8 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenlyBesideLinesBetweenPatches) {
   for (const double lean : {0.5, 0.9, 1.3}) {
     const VekMathTransformation askew(lean, VekMathLine(VekMathPoint(), VekMathVector(1, 0.5, 0)));
     const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, Import(m, place * askew, MakeBall(0, kBall)),
-                              Import(m, place, MakePipe(kRadius, 0, 90)), VekSkillRunNow));
+        VekCreateIntersection(m.factory, m.newest, Import(m.factory, place * askew, MakeBall(0, kBall)),
+                              Import(m.factory, place, MakePipe(kRadius, 0, 90)), VekSkillRunNow));
     while (op->NextCurve()) {
       const VekEdgeCurve* const edge = op->GetEdgeCurve();
       EXPECT_LT(edge->GetNumberOfArcs(), 50);
@@ -247,10 +208,10 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenlyBesideLinesBetweenPatches) {
 // Moulds part where the seam is. Rounding leads the line there from one of its sides to the other.
 TEST(ImportedShapes, PartAlongTheirSeamInOneLine) {
   const TestModel m;
-  for (const Profile& profile : {MakePipe(20, -5, 50), MakeCone(20, 18, 0, 40), MakeRing(40, 10)})
+  for (const ImportedProfile& profile : {MakePipe(20, -5, 50), MakeCone(20, 18, 0, 40), MakeRing(40, 10)})
     for (int turn = 0; turn < 8; ++turn) {
       const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
-      VekSurface* const part = Import(m, place, profile, 1e-3);
+      VekSurface* const part = Import(m.factory, place, profile, 1e-3);
       VekSurface* const face = m.factory->CreatePlane(place * VekMathPoint(0, 0, 0), place * VekMathPoint(1, 0, 0),
                                                       place * VekMathPoint(0, 0, 1));
       const std::unique_ptr<VekIntersectionSurSur> op(
@@ -276,8 +237,8 @@ TEST(ImportedShapes, EndOnFacesThatAreJustAsLarge) {
         corners(i, j) = VekMathPoint(at);
       }
     VekSurface* const disc = m.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr);
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, disc, Import(m, place, MakePipe(kRadius, 0, 20)), VekSkillRunNow));
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, disc, Import(m.factory, place, MakePipe(kRadius, 0, 20)), VekSkillRunNow));
     ASSERT_TRUE(op->NextCurve());
     const VekEdgeCurve* const edge = op->GetEdgeCurve();
     const std::unique_ptr<VekMaxCurveCurvature> bend(
@@ -308,7 +269,8 @@ TEST(ImportedShapes, PipesTouchTheWallsOfDucts) {
     const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0);
     VekSurface* const exact =
         m.factory->CreateCylinder(VekMathAxis(place * VekMathPoint(0, 0, 0), x, y, x ^ y), kRadius, 0, 300, 0, Vek2PI);
-    for (VekSurface* const pipe : {exact, static_cast<VekSurface*>(Import(m, place, MakePipe(kRadius, 0, 300)))}) {
+    for (VekSurface* const pipe :
+         {exact, static_cast<VekSurface*>(Import(m.factory, place, MakePipe(kRadius, 0, 300)))}) {
       const Meeting meeting = Intersect(m, duct, pipe);
       EXPECT_NEAR(meeting.length, Vek2PI * kRadius + kHeight, 0.01) << turn;
       EXPECT_EQ(meeting.loose, 2) << turn;
