@@ -10,6 +10,7 @@
 #include "VekEndNumbers.h"
 #include "VekKnotVector.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
@@ -208,6 +209,7 @@ std::vector<Pair> DivideIntoWalls(const Pair& pair, int sheet) {
   if (FindTipInside(*pair, 1 - sheet)) otherHalf = other, otherHalf->TakeOtherHalf();
   std::vector<Pair> walls;
   for (const VekSmoothCell& cell : VekFindSmoothCells(basic, pair->limits[sheet])) {
+    VekMathInterruption::Check();
     VekMathGridOfPoints corners(2, 2);
     for (const int i : {0, 1})
       for (const int j : {0, 1}) {
@@ -344,7 +346,12 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   const VekSurSurPair& pair = RequirePair();
   int cutter = FindCutter(pair);
   if (cutter < 0) return false;
-  std::vector<Pair> walls = DivideIntoWalls(state_->pair, 1 - cutter);
+  const bool mayReach = state_->reaches[0] || state_->reaches[1];
+  std::vector<Pair> walls = DivideIntoWalls(state_->pair, 1 - cutter), wideWalls;
+  if (mayReach && !walls.empty()) {
+    wideWalls = DivideIntoWalls(RequireWidePair(), 1 - cutter);
+    if (wideWalls.empty()) walls.clear();  // beyond the limits, a wall is no plane
+  }
   if (!walls.empty()) cutter = 1 - cutter;
   Section section;
   const auto read = [&] {
@@ -359,10 +366,9 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     if (!read()) return false;
   }
   const Reader reader(cutter, state_->configuration.Get());
-  if ((state_->reaches[0] || state_->reaches[1]) && !section.curves.empty()) {
+  if (mayReach && !section.curves.empty()) {
     Curves all;
-    for (const Pair& part :
-         walls.empty() ? Divide(RequireWidePair(), cutter) : DivideIntoWalls(RequireWidePair(), cutter))
+    for (const Pair& part : walls.empty() ? Divide(RequireWidePair(), cutter) : wideWalls)
       if (!reader.AddWide(part, all)) return false;
     section.curves = VekReachBorder(std::move(all), section.curves, cutter);
   }

@@ -39,14 +39,17 @@ struct Meeting {
   long loose = 0;  // ends that meet no other one
 };
 
+double GetLength(VekEdgeCurve* edge) {
+  return std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+}
+
 Meeting Intersect(const TestModel& m, VekSurface* first, VekSurface* second) {
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
   Meeting meeting;
   std::map<int, int> ends;
   while (op->NextCurve()) {
-    meeting.length +=
-        std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    meeting.length += GetLength(op->GetEdgeCurve());
     int start, end;
     op->GetStartingPointsIndex(start, end);
     ++ends[start], ++ends[end];
@@ -276,6 +279,30 @@ TEST(ImportedShapes, PipesTouchTheWallsOfDucts) {
       EXPECT_EQ(meeting.loose, 2) << turn;
     }
   }
+}
+
+// A sheet of a flat wall and a warped one, of which only the first is asked about. Up to the ends of the pipe, its
+// lines go on over the other one.
+TEST(ImportedShapes, LinesOnAFlatWallReachAWarpedOne) {
+  constexpr double kRadius = 10, kEnd = 50;
+  const TestModel m;
+  VekMathGridOfPoints corners(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (const int j : {0, 1}) corners(i, j) = VekMathPoint(100 * i - 100, 100 * j - 50, i == 2 && j == 1 ? 20 : 0);
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100, 200}), MakeKnots(1, {0, 100}), 0, corners, nullptr);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const pipe =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, z, x), kRadius, -kEnd, kEnd, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheet, pipe, VekSkillUnrun));
+  VekSurLimits flat(0, 0, 100, 100, sheet->GetParamReference());
+  op->HoldDomain(&flat, nullptr);
+  op->ReachBoundaryOf(pipe);
+  op->Run();
+  double length = 0;
+  while (op->NextCurve()) length += GetLength(op->GetEdgeCurve());
+  EXPECT_NEAR(length, 4 * kEnd, 1);
 }
 
 // Floors and walls whose corners were typed: their common side may be more than the resolution apart in places.
