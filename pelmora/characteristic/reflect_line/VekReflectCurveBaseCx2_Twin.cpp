@@ -6,6 +6,7 @@
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekReflectLine.h"
+#include "VekReflectRegions.h"
 #include "VekSurface.h"
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/intersection/VekShapeTwin.h"
@@ -77,7 +78,7 @@ static VekReflectTrack Translate(const VekShapeTwin& twin, const Track& track, i
 // Lines that run along the rows of control points of an import, and whether all of it has the angle, are decided by the
 // rounding of these. The exact shape tells them. Other lines are clear on the import itself: returns false for these.
 bool VekReflectCurveBaseCx2::FindOnTwin(const std::shared_ptr<const VekReflectPlane>& plane) {
-  if (plane->light.turn) return false;
+  if (plane->light.turn || GetGivenStarts(*plane)) return false;  // such starts are places of the import
   const std::unique_ptr<const VekShapeTwin> twin = VekShapeTwin::Find(GetFactory(), *surface_, limits_);
   if (!twin) return false;
   VekReflectLight light = plane->light;
@@ -90,6 +91,7 @@ bool VekReflectCurveBaseCx2::FindOnTwin(const std::shared_ptr<const VekReflectPl
     return true;
   }
   FindLines(exact, false);
+  if (std::exchange(regions_, nullptr)) return false;  // they would refer to the exact shape, which goes now
   const auto found = std::exchange(lines_, {});
   std::vector<VekReflectTrack> tracks;
   for (const auto& line : found) {

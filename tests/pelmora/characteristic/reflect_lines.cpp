@@ -1215,6 +1215,17 @@ TEST(ReflectLines, StartWhereTheyAreTold) {
   op->NextCurve();
   const VekPCurve* const line = op->GetPCurve();
   EXPECT_NEAR(line->EvalPoint(line->GetStartLimit())[1], 30, 1e-6);
+
+  // On an imported pipe they count in its own parameters, by which a turn has the length 4.
+  const double besideQuarter[2] = {1.1, 0.5};
+  starts.Reset(), starts.AddPoint(besideQuarter);
+  const std::unique_ptr<VekReflectCurve> imported(
+      VekCreateSweepCharacteristicCurve(model.factory, model.newest, Import(model.factory, {}, MakePipe(10, 0, 50)),
+                                        VekMathVector(1, 0, 0), VekMathVector(), starts, VekSkillRunNow));
+  ASSERT_EQ(imported->GetNumberOfPCurves(), 1);
+  imported->NextCurve();
+  const VekPCurve* const quarter = imported->GetPCurve();
+  EXPECT_NEAR(quarter->EvalPoint(quarter->GetStartLimit())[1], 10, 1e-3);
 }
 
 // Both profiles of the hill are parabolas, one with a bend of its curvature. There the line has a corner.
