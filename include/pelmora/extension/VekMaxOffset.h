@@ -11,6 +11,7 @@
 
 class VekCrvLimits;
 class VekPCurve;
+class VekShapeTwin;
 class VekSurface;
 
 // Finds how far a surface can be offset along its normal, and against it, before the result folds. Offsets and
@@ -86,7 +87,8 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   };
   // The threshold for a bend of the surface that is offset in the end.
   Threshold MakeThreshold(double bend, bool isPositive) const;
-  Threshold FindThreshold(bool isPositive) const;
+  // `twin`: the exact shape of an imported surface, if it has one.
+  Threshold FindThreshold(bool isPositive, const VekShapeTwin* twin) const;
   bool HasWidth(int direction) const;  // the domain, along u (0) or v (1)
   bool HasCrossedRulings() const;
   bool EndsBeforeSpine(bool isPositive) const;

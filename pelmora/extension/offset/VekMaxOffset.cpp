@@ -83,17 +83,17 @@ static bool IsTurned(const VekSurface& surface, const VekShapeTwin& twin) {
   return normals[0] * normals[1] < 0;
 }
 
-VekMaxOffset::Threshold VekMaxOffset::FindThreshold(bool isPositive) const {
-  // Rounded control points leave kinks at the poles of an imported ball, which end no offset of what it was meant to
-  // be.
-  const std::unique_ptr<VekShapeTwin> twin = VekShapeTwin::Find(GetFactory(), *base_, limits_);
+VekMaxOffset::Threshold VekMaxOffset::FindThreshold(bool isPositive, const VekShapeTwin* twin) const {
   const VekSurface& shape = twin ? *twin->Get() : *base_;
   const bool isTurned = twin && IsTurned(*base_, *twin);
   const VekSurfaceBends::Place place =
       VekSurfaceBends(shape, twin ? shape.GetLimits() : limits_, isPositive != isTurned).FindLargest();
   Threshold result = MakeThreshold(place.value, isPositive);
   const double at[] = {place.u, place.v};
-  twin ? twin->Translate(at, result.uv) : void(std::copy_n(at, 2, result.uv));
+  if (twin)
+    twin->Translate(at, result.uv);
+  else
+    std::copy_n(at, 2, result.uv);
   result.isEverywhere = place.isConstant;
   return result;
 }
@@ -119,8 +119,11 @@ int VekMaxOffset::RunOperator() {
     return 0;
   }
   const bool needsBoth = HasKnownShape(*base_);
-  if (needsBoth || sides_ & VekMaxOffsetPositiveSide) positive_ = FindThreshold(true);
-  if (needsBoth || sides_ & VekMaxOffsetNegativeSide) negative_ = FindThreshold(false);
+  // Rounded control points leave kinks at the poles of an imported ball, which end no offset of what it was meant to
+  // be.
+  const std::unique_ptr<const VekShapeTwin> twin = VekShapeTwin::Find(GetFactory(), *base_, limits_);
+  if (needsBoth || sides_ & VekMaxOffsetPositiveSide) positive_ = FindThreshold(true, twin.get());
+  if (needsBoth || sides_ & VekMaxOffsetNegativeSide) negative_ = FindThreshold(false, twin.get());
   return 0;
 }
 
