@@ -430,10 +430,10 @@ bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, co
   if (known.kind == VekCanonicShape::kNone || kind == VekCanonicShape::kPlane) {
     shape = VekCanonicShape::Fit(static_cast<VekCanonicShape::Kind>(kind), coarse.points);
     if (!IsShape(shape, coarse.points, tolerance_, maxRadius)) return false;
-  } else if (const VekCanonicShape plane = VekCanonicShape::Fit(VekCanonicShape::kPlane, coarse.points);
-             kind != known.kind || std::max(shape.radius, shape.tube) > maxRadius ||
-             (plane.kind != VekCanonicShape::kNone && plane.deviation <= tolerance_)) {
-    return false;
+  } else {
+    if (kind != known.kind || std::max(shape.radius, shape.tube) > maxRadius) return false;
+    const VekCanonicShape plane = VekCanonicShape::Fit(VekCanonicShape::kPlane, coarse.points);  // so is a slim strip
+    if (plane.kind != VekCanonicShape::kNone && plane.deviation <= tolerance_) return false;
   }
   const Samples fine = TellAll(coarse, *input.surface, input.limits, shape, tolerance_)
                            ? coarse
