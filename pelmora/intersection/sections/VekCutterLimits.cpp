@@ -469,9 +469,7 @@ VekCutterLimits::Parts VekCutterLimits::Clip(const std::vector<Place>& places, C
   Parts parts;
   if (places.empty()) return parts;
   const Stops whole = Divide(places, course);
-  for (Stops& stops : CutAtPoles(whole, course)) {
-    Clip(stops, course, parts);
-  }
+  for (Stops& stops : CutAtPoles(whole, course)) Clip(stops, course, parts);
   // A pole is inside also where the line reaches it only with angles beyond the limits.
   for (const Stop& stop : whole) {
     const auto isHere = [&](const Place& end) { return heights_.GetLength(end, stop.at) <= pair_.resolution; };

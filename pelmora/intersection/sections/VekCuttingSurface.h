@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "VekSimpleShape.h"
 #include "VekMathPlane.h"
+#include "VekSimpleShape.h"
 
 class VekSurface;
 class VekSurLimits;
