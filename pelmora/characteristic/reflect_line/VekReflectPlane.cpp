@@ -204,29 +204,43 @@ std::optional<bool> VekReflectPlane::IsLitAsAWhole() const {
   return true;
 }
 
+// Whether a line bends one way, and leans to one side first and to the other one then: it is upright in one place only.
+static bool IsCrowned(const std::vector<VekMathVector>& aside, const std::vector<double>& heights) {
+  std::vector<VekMathVector> leans;
+  for (size_t i = 1; i < aside.size(); ++i)
+    leans.push_back((aside[i] - aside[i - 1]) * (1 / (heights[i] - heights[i - 1])));
+  const VekMathVector bend = leans.back() - leans.front();
+  for (size_t i = 1; i < leans.size(); ++i)
+    if (!((leans[i] - leans[i - 1]) * bend > 0)) return false;
+  return leans.front() * leans.back() < 0;
+}
+
 // Whether lines of constant parameter run along the light from end to end. Those of a scan sway by about the
 // resolution: its normals are aside everywhere, here and there to either side, and lines would lead between all these
-// places.
+// places. A wall that is crowned, be it by less, has one clear line.
 bool VekReflectPlane::IsUpright() const {
   constexpr double kSway = 2, kMostLean = 1e-3;  // in resolutions; of the length: any draft is steeper
   constexpr int kPlaces = 8;
   if (light.eye || !IsRightAngle()) return false;
-  const auto isAlongLight = [&](int k, double other) {
+  const auto isAlongLight = [&](int k, double other, bool& isCrowned) {
     std::vector<VekMathVector> aside;
-    double low = HUGE_VAL, high = -HUGE_VAL;
+    std::vector<double> heights;
     for (const double at : VekSpreadOverArcs(surface, k, domain.GetMin(k), domain.GetMax(k), kPlaces)) {
       double x[2];
       x[k] = at, x[1 - k] = other;
       const VekMathVector way = EvalPoint(x) - VekMathPoint();
-      const double height = way * light.direction;
-      aside.push_back(way - height * light.direction), low = std::min(low, height), high = std::max(high, height);
+      heights.push_back(way * light.direction), aside.push_back(way - heights.back() * light.direction);
       if ((aside.back() - aside[0]).Norm() > kSway * resolution) return false;
     }
+    isCrowned = isCrowned && IsCrowned(aside, heights);
+    const auto [low, high] = std::ranges::minmax(heights);
     return kSway * resolution <= kMostLean * (high - low);
   };
   return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    bool areCrowned = true;
     return std::ranges::all_of(VekSpreadOverArcs(surface, 1 - k, domain.GetMin(1 - k), domain.GetMax(1 - k), kPlaces),
-                               [&](double other) { return isAlongLight(k, other); });
+                               [&](double other) { return isAlongLight(k, other, areCrowned); }) &&
+           !areCrowned;
   });
 }
 

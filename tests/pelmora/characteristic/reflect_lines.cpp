@@ -1822,6 +1822,20 @@ TEST(ReflectLines, TakeAScannedWallForUpright) {
   }
 }
 
+// Within the resolution of a flat wall, a crowned one is upright in one line only.
+TEST(ReflectLines, PartCrownedWallsInOneLine) {
+  const TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const auto& [radius, height] : {std::pair(1000., 2.5), {3000., 5.}, {10000., 10.}}) {
+    const double half = 0.5 * height / radius;
+    VekSurface* const wall = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(-radius, 0, 0), -z, x, y), radius,
+                                                           0, 100, VekPIBY2 - half, VekPIBY2 + half);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, wall, VekMathDirection(z), VekPIBY2, VekSkillRunNow));
+    EXPECT_EQ(lines->GetNumberOfPCurves(), 1) << radius;
+  }
+}
+
 TEST(ReflectLines, AreReplayed) {
   CheckReplay("VekSweepCharacteristicCurve", [](bool other) {
     TestModel model;
