@@ -208,10 +208,8 @@ const std::shared_ptr<VekSurSurPair>& VekIntersectionSurSurGen::RequireWidePair(
       GetSurfaceValidMaxBox(GetFactory(), state_->surfaces[i], middle, limits[i], nullptr, 0,
                             state_->configuration.Get());
     }
-    state_->widePair =
-        std::make_shared<VekSurSurPair>(GetFactory(), state_->configuration.Get(), state_->surfaces, limits);
     // Speeds are those where the curves are: far out on a cone, where it may end, angles count much more.
-    std::copy_n(state_->pair->speed, 4, state_->widePair->speed);
+    state_->widePair = std::make_shared<VekSurSurPair>(*state_->pair, limits);
   }
   return state_->widePair;
 }

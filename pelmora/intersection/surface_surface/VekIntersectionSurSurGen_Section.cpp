@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "VekCone.h"
+#include "VekCurvesByPlace.h"
 #include "VekCuttingSurface.h"
 #include "VekEndNumbers.h"
 #include "VekKnotVector.h"
@@ -184,8 +185,7 @@ std::vector<Pair> Divide(const Pair& pair, int cutter) {
   for (const VekSurLimits& first : parts[0])
     for (const VekSurLimits& second : parts[1]) {
       const VekSurLimits limits[2] = {first, second};
-      pairs.push_back(std::make_shared<VekSurSurPair>(pair->factory, pair->configuration.Get(), pair->surface, limits));
-      std::copy_n(pair->speed, 4, pairs.back()->speed);
+      pairs.push_back(std::make_shared<VekSurSurPair>(*pair, limits));
     }
   return pairs;
 }
@@ -237,8 +237,7 @@ std::vector<Pair> DivideIntoWalls(const Pair& pair, int sheet) {
     if (!shape) return {};
     VekSurLimits limits[2] = {pair->limits[0], pair->limits[1]};
     limits[sheet] = VekSurLimits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], limits[sheet].GetReference());
-    walls.push_back(std::make_shared<VekSurSurPair>(pair->factory, pair->configuration.Get(), pair->surface, limits));
-    std::copy_n(pair->speed, 4, walls.back()->speed);
+    walls.push_back(std::make_shared<VekSurSurPair>(*pair, limits));
     walls.back()->SetWall(sheet, shape, cutsBorders);
   }
   return walls;
@@ -265,12 +264,13 @@ class Reader {
     std::vector<VekSectionCurves::Place> places;
     std::vector<VekSectionBySigns::Line> lines = section.GetLines();
     if (!VekSectionFaces(pair, cutter_, section, curves).Make(found.faces, lines, places)) return false;
-    std::ranges::move(MakeCurves(lines, heights, kBeside * pair->resolution, curves, places),
-                      std::back_inserter(found.curves));
-    for (const VekSectionCurves::Place& place : places) found.places.push_back(curves.GetUnknowns(place));
-    return !curves.IsLost() && (!pair->FindShape(cutter_) || std::ranges::all_of(found.curves, [&](const auto& curve) {
+    Curves made = MakeCurves(lines, heights, kBeside * pair->resolution, curves, places);
+    const bool areSound = !pair->FindShape(cutter_) || std::ranges::all_of(made, [&](const auto& curve) {
       return curves.HasCloseArcs(*curve, 1, true) && curve->GetEdgeCurve(0);
-    }));
+    });
+    std::ranges::move(made, std::back_inserter(found.curves));
+    for (const VekSectionCurves::Place& place : places) found.places.push_back(curves.GetUnknowns(place));
+    return !curves.IsLost() && areSound;
   }
 
   // Adds all curves, also those beyond the limits of an endless surface.
@@ -302,42 +302,52 @@ class Reader {
   const bool cutsBorders_;
 };
 
-// Whether a curve leads through a place, perhaps on the other side of a seam.
-bool Holds(const VekSurSurPair& pair, VekSurSurResultCurve& curve, const double* x) {
+// A place on all sides of the seams on which it lies.
+std::vector<Section::Unknowns> FindTwins(const VekSurSurPair& pair, const double* x) {
+  std::vector<Section::Unknowns> twins;
   for (int seams = 0; seams < 16; ++seams) {
-    double twin[4];
-    std::copy_n(x, 4, twin);
+    Section::Unknowns twin;
+    std::copy_n(x, 4, twin.begin());
     bool exists = true;
-    for (int k = 0; k < 4 && exists; ++k) exists = !(seams >> k & 1) || pair.CrossSeam(k, twin);
-    if (exists && curve.IsContaining(twin)) return true;
+    for (int k = 0; k < 4 && exists; ++k) exists = !(seams >> k & 1) || pair.CrossSeam(k, twin.data());
+    if (exists) twins.push_back(twin);
   }
-  return false;
+  return twins;
 }
 
-// A rounded surface lies a little beside its shape: where surfaces touch, a part may be told by both.
+// A rounded surface lies a little beside its shape: where surfaces touch, a part may be told by both. So may the common
+// side of two walls.
 void LeaveOutDoubles(const VekSurSurPair& pair, Section& section) {
-  Curves& curves = section.curves;
-  std::ranges::stable_sort(curves, std::greater(), [](const auto& curve) { return curve->GetApproximateLength(); });
-  const auto isTold = [&](size_t i) {
-    const VekMathSetOfPointsND& track = *curves[i]->GetDefinitionPoints();
-    double middle[4];
-    curves[i]->GetMiddlePoint(middle);
-    const auto lies = [&](VekSurSurResultCurve& other) {
-      for (int k = 0; k < track.GetNumberOfPoints(); ++k)
-        if (!Holds(pair, other, track[k])) return false;
-      return Holds(pair, other, middle);
-    };
-    return std::any_of(curves.begin(), curves.begin() + static_cast<long>(i),
-                       [&](const auto& other) { return lies(*other); });
+  std::vector<VekSurSurCurveRef> told;
+  VekCurvesByPlace byPlace(told);
+  // Whether a curve leads through a place, and passes.
+  const auto isTold = [&](const double* x, const auto& passes) {
+    return std::ranges::any_of(FindTwins(pair, x), [&](const Section::Unknowns& twin) {
+      return std::ranges::any_of(byPlace.FindThrough(twin.data(), pair.EvalPoint(twin.data())), [&](size_t i) {
+        return told[i]->IsContaining(twin.data()) && passes(*told[i].Get());
+      });
+    });
   };
-  for (size_t i = 1; i < curves.size();)
-    if (isTold(i))
-      curves.erase(curves.begin() + static_cast<long>(i));
-    else
-      ++i;
+  std::ranges::stable_sort(section.curves, std::greater(),
+                           [](const auto& curve) { return curve->GetApproximateLength(); });
+  for (auto& curve : section.curves) {
+    const VekMathSetOfPointsND& track = *curve->GetDefinitionPoints();
+    double middle[4];
+    curve->GetMiddlePoint(middle);
+    const auto holdsAll = [&](VekSurSurResultCurve& other) {
+      for (int k = 0; k < track.GetNumberOfPoints(); ++k)
+        if (std::ranges::none_of(FindTwins(pair, track[k]),
+                                 [&](const Section::Unknowns& twin) { return other.IsContaining(twin.data()); }))
+          return false;
+      return true;
+    };
+    if (!isTold(middle, holdsAll)) told.emplace_back(curve.release());
+  }
   std::erase_if(section.places, [&](const Section::Unknowns& place) {
-    return std::ranges::any_of(curves, [&](const auto& curve) { return Holds(pair, *curve, place.data()); });
+    return isTold(place.data(), [](const VekSurSurResultCurve&) { return true; });
   });
+  section.curves.clear();
+  for (VekSurSurCurveRef& curve : told) section.curves.emplace_back(curve.Release());
 }
 
 }  // namespace

@@ -63,7 +63,19 @@ static VekSurLimits KeepOffLeaps(const VekSurface& surface, const VekSurLimits& 
 }
 
 VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                             VekSurface* const surfaces[2], const VekSurLimits given[2])
+                             VekSurface* const surfaces[2], const VekSurLimits limits[2])
+    : VekSurSurPair(factory, configuration, surfaces, limits,
+                    std::make_shared<const VekPassedPatches>(
+                        std::initializer_list<const VekSurface*>{surfaces[0], surfaces[1]})) {}
+
+VekSurSurPair::VekSurSurPair(const VekSurSurPair& whole, const VekSurLimits limits[2])
+    : VekSurSurPair(whole.factory, whole.configuration.Get(), whole.surface, limits, whole.patches_) {
+  std::copy_n(whole.speed, 4, speed);
+  std::ranges::copy(whole.shapes_, shapes_);
+}
+
+VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                             VekSurface* const surfaces[2], const VekSurLimits given[2], const Patches& shared)
     : factory(factory),
       configuration(configuration),
       surface{surfaces[0], surfaces[1]},
@@ -72,7 +84,8 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       resolution(tolerance.Resolution()),
       exact(1e-4 * resolution),
       features{{*surfaces[0], limits[0]}, {*surfaces[1], limits[1]}},
-      patches{surfaces[0], surfaces[1]} {
+      patches(*shared),
+      patches_(shared) {
   for (int i = 0; i < 2; ++i) {
     surface[i]->GetEquation(equations[i][0], equations[i][1], equations[i][2]);
     double low[2], high[2];

@@ -30,8 +30,11 @@ class VekSurSurPair {
  public:
   VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* const surfaces[2],
                 const VekSurLimits limits[2]);
+  // The same surfaces over other parts of them. What was found out about them as a whole is not looked for again, and
+  // speeds stay as they are.
+  VekSurSurPair(const VekSurSurPair& whole, const VekSurLimits limits[2]);
 
-  // The cylinder, cone, ball or ring that one of the surfaces is, if that is a NURBS surface. Else null.
+  // The plane, cylinder, cone, ball or ring that one of the surfaces is, if that is a NURBS surface. Else null.
   const VekNurbsShape* FindShape(int side) const;
   // Of the part within the limits, where that is a flat wall of a folded surface. `cutsAtFolds`: also lines that only
   // touch its sides.
@@ -137,7 +140,7 @@ class VekSurSurPair {
   std::vector<VekCrease> creases;     // of both, at which derivatives jump
   VekNumberedValues creaseValues[4];  // the ranks of the creases of each unknown
   std::vector<VekCrease> leaps;       // those of them at which a surface is another one on each side
-  const VekPassedPatches patches;
+  const VekPassedPatches& patches;
   // For solvers in the unknowns: what they take for one value is a short way in space, too, where knots from 0 to 1
   // span a large surface.
   std::unique_ptr<const VekTolerance> unknownTolerance;
@@ -145,12 +148,16 @@ class VekSurSurPair {
   std::unique_ptr<VekFunctionContactSurSur> contactSystem;  // for curves along which the surfaces touch
 
  private:
+  using Patches = std::shared_ptr<const VekPassedPatches>;
+  VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* const surfaces[2],
+                const VekSurLimits limits[2], const Patches& patches);
   // The ways along a track at its points i and i + 1, as long in space as the chord between them.
   void GetWays(const VekMathSetOfPointsND& track, int i, double ways[2][4]) const;
   // The last place asked for: one is compared with many others.
   mutable double last_[4] = {NAN, NAN, NAN, NAN};
   mutable VekMathPoint lastPoint_;
-  mutable std::vector<double> breaks_[4];                                  // once they were asked for
+  const Patches patches_;                  // of large sheets there are many, and many pairs over parts of these
+  mutable std::vector<double> breaks_[4];  // once they were asked for
   mutable std::optional<std::shared_ptr<const VekNurbsShape>> shapes_[2];  // likewise
   bool cutsAtFolds_ = false;
 };

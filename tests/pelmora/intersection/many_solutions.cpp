@@ -439,6 +439,23 @@ void LieAsComb(const TestModel& model, int n) {
   EXPECT_EQ(comb->GetSurfaceBoundaries(&senses, &senseOnSheet, &senseOnFloor).Size(), n + 2);
 }
 
+// A pipe lies in a folded sheet, and crosses each of its walls twice.
+void CrossWalls(const TestModel& model, int n) {
+  VekMathGridOfPoints corners(n + 1, 2);
+  std::vector<double> knots;
+  for (int i = 0; i <= n; ++i) {
+    knots.push_back(i);
+    for (const int j : {0, 1}) corners(i, j) = VekMathPoint(10 * i, 100 * j - 50, i % 2);
+  }
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 100}), 0, corners, nullptr);
+  const VekMathAxis along(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
+  VekSurface* const pipe = model.factory->CreateCylinder(along, 10, 5, 10 * n - 5, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, sheet, pipe, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 2 * n);
+}
+
 }  // namespace
 
 // Searches that compare each place with all others take sixteen times as long for four times as many.
@@ -453,7 +470,7 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       {"copies", CompareLoops, 28000}, {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
       {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"saws", CrossSaws, 30000},
       {"returns", RunToAndFro, 2000},  {"combs", LieAsComb, 2000},         {"speeds", ShareAtOtherSpeeds, 40000},
-      {"turns", WindThreeTimes, 3000}};
+      {"turns", WindThreeTimes, 3000}, {"walls", CrossWalls, 2000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     const auto measure = [ask](int n) {
