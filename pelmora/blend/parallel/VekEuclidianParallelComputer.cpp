@@ -398,6 +398,7 @@ void VekEuclidianParallelComputer::LeaveWantedSide() {
 
 // Beyond the centre of curvature of its curve a parallel runs back.
 void VekEuclidianParallelComputer::CutAtTurns() {
+  LeaveEnds();
   LeaveRests();
   VekConnectComputer::CutAtTurns();
   RunUpwards(0);

@@ -59,6 +59,8 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   double MeasureWay(const VekParallelRest& rest, const double* x) const {
     return VekParallelRests::MeasureWay(sides_, rest, x);
   }
+  bool TurnsAroundEnd(const double* from, const double* to) const;
+  void LeaveEnds();
   void LeaveRests();
   void ReachRests();
   bool IsOn(const VekBlendTrack& track, const double* x) const;

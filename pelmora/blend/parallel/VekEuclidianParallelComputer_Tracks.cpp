@@ -38,6 +38,66 @@ VekMathArc FindArc(const VekMathSetOfPointsNDWithVectors& points, int k, double 
 
 }  // namespace
 
+// Whether a step leads around an end of the guide, which rests meanwhile. Where a guide turns, its parallel does, too.
+bool VekEuclidianParallelComputer::TurnsAroundEnd(const double* from, const double* to) const {
+  constexpr double kRests = 0.01;  // of the way of the other contact; likewise the sine by which the guide turns
+  const double resolution = tolerance_.Resolution();
+  VekMathVector a[2], b[2];
+  sides_[0].EvalCurve(from[0], a, 1), sides_[0].EvalCurve(to[0], b, 1);
+  const double way = (sides_[1].EvalPoint(to + 1) - sides_[1].EvalPoint(from + 1)).Norm();
+  if ((b[0] - a[0]).Norm() > kRests * way || (a[1] ^ b[1]).Norm() > kRests * a[1].Norm() * b[1].Norm()) return false;
+  return std::ranges::any_of(std::array{domain_.GetMin(0), domain_.GetMax(0)}, [&](double end) {
+    const VekMathVector tip = sides_[0].EvalPoint(&end);
+    return std::max((a[0] - tip).Norm(), (b[0] - tip).Norm()) <= resolution;
+  });
+}
+
+// In a corner of a folded surface, the next wall may lie across the guide's end. All its places at the distance from
+// that end solve the equation, and marches go on there, perhaps to the other side of the guide.
+void VekEuclidianParallelComputer::LeaveEnds() {
+  std::vector<VekBlendTrack> all;
+  for (VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    const int last = points.GetNumberOfPoints() - 1;
+    std::vector<std::array<int, 2>> parts = {{0, 0}};
+    for (int k = 1; k <= last; ++k)
+      if (!TurnsAroundEnd(points[k - 1], points[k]))
+        parts.back()[1] = k;
+      else if (parts.back()[0] < parts.back()[1])
+        parts.push_back({k, k});
+      else
+        parts.back() = {k, k};
+    if (parts.front() == std::array{0, last}) {
+      all.push_back(std::move(track));
+      continue;
+    }
+    std::vector<VekBlendTrack> pieces;
+    for (const auto& [from, to] : parts) {
+      VekBlendTrack& piece = pieces.emplace_back();
+      piece.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+      for (int k = from; k <= to; ++k) {
+        double x[3], tangent[3];
+        points.GetPointWithVector(k, x, tangent);
+        piece.points->AddPointWithVector(x, tangent);
+      }
+    }
+    pieces.front().startDiagnostic = track.startDiagnostic, pieces.front().startCode = track.startCode;
+    pieces.back().endDiagnostic = track.endDiagnostic, pieces.back().endCode = track.endCode;
+    // One that went round both ends began somewhere between them.
+    if (pieces.size() > 1 && MeasureMove(points[0], points[last]) <= tolerance_.Epsg()) {
+      pieces.back().points->AddSet(*pieces.front().points, 1);
+      pieces.back().endDiagnostic = pieces.back().endCode = 0;
+      pieces.erase(pieces.begin());
+    }
+    for (VekBlendTrack& piece : pieces) {
+      if (piece.points->GetNumberOfPoints() < 2 || !CheckLength(*piece.points)) continue;
+      piece.rest = FindRest(*piece.points);
+      all.push_back(std::move(piece));
+    }
+  }
+  tracks_ = std::move(all);
+}
+
 // Beside a parallel that stands still, marches turn off, and directions are noise.
 void VekEuclidianParallelComputer::LeaveRests() {
   for (const VekParallelRest& rest : rests_) {

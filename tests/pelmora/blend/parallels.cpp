@@ -320,6 +320,33 @@ TEST(Parallels, LieBesideLinesThatWereRounded) {
   }
 }
 
+// The walls beside it lie across its ends, and hold whole circles around these.
+TEST(Parallels, EndInTheCornersOfABarWithTheirGuide) {
+  Model model;
+  const VekMathPoint corners[] = {{15, 0, 0}, {15, 2.5, 0}, {-15, 2.5, 0}, {-15, -2.5, 0}, {15, -2.5, 0}, {15, 0, 0}};
+  VekMathGridOfPoints poles(6, 2);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = corners[i] + VekMathVector(0, 0, 100 * j);
+  VekSurface* const bar = model.factory->CreateNurbsSurface(MakeKnots(1, {0, 14, 28, 42, 56, 70}),
+                                                            MakeKnots(1, {0, 100}), 0, poles, nullptr);
+  VekSurface* const floor = model.Plane({0, 0, 20}, {1, 0, 20}, {0, 1, 20}, -100, -100, 100, 100);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, floor, bar, VekSkillRunNow));
+  int sides = 0;
+  while (meeting->NextCurve()) {
+    VekCurve* const foot = meeting->GetEdgeCurve();
+    if (MeasureLength(*foot) < 29) continue;
+    for (const int side : {1, -1}) {
+      const std::unique_ptr<VekConnect> blend = model.Create(foot, bar, model.Tool(side, 2));
+      blend->Run();
+      EXPECT_EQ(blend->GetNumberOfResults(), 1);
+      for (blend->Beginning(); blend->Next(); ++sides)
+        EXPECT_NEAR(MeasureLength(*blend->GetPiece()->GetGuide(1)), 30, 0.001);
+    }
+  }
+  EXPECT_EQ(sides, 4);
+}
+
 // The parallel of an S without handles runs back for a moment at its ends, and so begins with a tip.
 TEST(Parallels, OfParallelsAreParallels) {
   Model model;
