@@ -288,11 +288,21 @@ bool VekProjectionStarts::IsApartFromPole(const VekCurvePieces::Cell& on1, const
   return true;
 }
 
+// A patch between control points that were drawn twice is a line, which the next patches hold, too. All its places are
+// feet of the same points.
+bool VekProjectionStarts::HasNoWidth(const VekSurfacePieces::Cell& cell, int k) const {
+  constexpr double kNone = 1e-3;  // resolutions
+  double speed = 0;
+  for (const auto& range : cell.tangents[k]) speed += std::max(std::fabs(range[0]), std::fabs(range[1]));
+  return speed * pair_.domain.GetInterval(k).Length() <= kNone * pair_.resolution;
+}
+
 void VekProjectionStarts::Treat(const Pair& pair) {
   if (pair.surface >= 0) {  // what the limits leave out
     const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(pair.surface);
     for (int k = 0; k < 2; ++k)
-      if (cell.high[k] <= pair_.domain.GetMin(k) || cell.low[k] >= pair_.domain.GetMax(k)) return;
+      if (cell.high[k] <= pair_.domain.GetMin(k) || cell.low[k] >= pair_.domain.GetMax(k) || HasNoWidth(cell, k))
+        return;
   }
   if (AreApart(pair) || IsOnPole(pair)) return;
   if (pair.surface < 0) {

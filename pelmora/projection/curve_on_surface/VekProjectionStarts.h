@@ -42,6 +42,7 @@ class VekProjectionStarts {
   bool HasNoFeet(int curve, int block);
   bool HasNoFeet(const VekCurvePieces::Hull& hull, const VekSurfacePieces::Cell& cell) const;
   bool IsOnPole(const Pair& pair) const;
+  bool HasNoWidth(const VekSurfacePieces::Cell& cell, int k) const;
   bool IsApartFromPole(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double sizes[2]) const;
   bool IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const;
   bool HasFold(const VekSurfacePieces::Cell& cell, int k) const;

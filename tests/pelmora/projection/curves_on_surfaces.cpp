@@ -1519,6 +1519,22 @@ TEST(CurvesOnSurfaces, PartsOfCurvesThatStandStillAreNotTheWhole) {
   EXPECT_TRUE(op.IsComplete());
 }
 
+// Where control points were drawn twice a patch has no width, and all its places are feet of the same points.
+TEST(CurvesOnSurfaces, PatchesWithoutWidthAreLines) {
+  TestModel model;
+  VekMathGridOfPoints poles(4, 2);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(i / 2 * 10 + i % 2 * 10, 50 * j, 0);
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2, 3}), MakeKnots(1, {0, 50}), 0, poles, nullptr);
+  VekProjectionCrvSurGen op(model.factory, model.newest,
+                            model.factory->CreateLine(VekMathPoint(2, 10, 5), VekMathPoint(18, 20, 5)), sheet);
+  op.Run();
+  double length = 0;
+  while (op.NextCurve()) length += VekMassProperties1D(op.GetPCurve()).GetLength();
+  EXPECT_NEAR(length, std::hypot(16, 10), 0.001);
+}
+
 // The tip of a cone has a normal for each of its lines. A circle that runs over all of them has its feet there.
 TEST(CurvesOnSurfaces, CurvesOverTheNormalsOfATip) {
   TestModel model;
