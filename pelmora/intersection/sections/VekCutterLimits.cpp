@@ -5,6 +5,7 @@
 #include "VekBisect.h"
 #include "VekFindPeak.h"
 #include "VekFindSignChange.h"
+#include "VekMathConstants.h"
 #include "VekSurSurPair.h"
 
 VekCutterLimits::VekCutterLimits(const VekSurSurPair& pair, int cutter, const VekHeightPatches& heights)
@@ -131,12 +132,16 @@ VekCutterLimits::Window VekCutterLimits::GetWindow(const Place& on) const {
 }
 
 double VekCutterLimits::GetExcess(const Window& window, const Stop& stop, size_t k) const {
-  return std::max(window.low[k] - stop.on[k], stop.on[k] - window.high[k]) * speed_[k];
+  const double length = std::max(window.low[k] - stop.on[k], stop.on[k] - window.high[k]) * speed_[k];
+  if (k != map_.GetAround() || !map_.HasPoles()) return length;
+  // Beside a pole a turn is short: a line that was meant to leave that along a seam may begin on its other side.
+  const double widest = speed_[k] * map_.GetPeriod(k), turn = Vek2PI * map_.GetWayToPole(stop.point);
+  return turn < widest ? length * (turn / widest) : length;
 }
 
 bool VekCutterLimits::IsInside(const Window& window, const Stop& stop, Course course) const {
   return std::ranges::all_of(std::array<size_t, 2>{0, 1}, [&](size_t k) {
-    return GetExcess(window, stop, k) <= (isSeam_[k] && course != Contact ? heights_.GetHair() : pair_.resolution);
+    return GetExcess(window, stop, k) <= (isSeam_[k] && course != Contact ? GetSeamBlur(k) : pair_.resolution);
   });
 }
 
@@ -428,10 +433,17 @@ bool VekCutterLimits::AddTouch(const Window& window, size_t first, size_t last, 
 }
 
 void VekCutterLimits::Clip(Stops& stops, Course course, Parts& parts) const {
+  const auto isBesideSeam = [&, turn = map_.GetAround()](const Stop& stop) {
+    return isSeam_[turn] && GetExcess(GetWindow(stop.on), stop, turn) >= -GetSeamBlur(turn);
+  };
   size_t next = 0, end = 0;  // the first stops outside the last part, and behind its last one
   for (size_t i = 0; i < stops.size();) {
-    // From a seam, the next place tells to which side it leads: not where it first runs along that.
-    const Stop& ahead = stops[std::min(i + 1, stops.size() - 1)];
+    // From a seam, the next place tells to which side it leads: not where it first runs along that. From a pole, the
+    // first one that has clearly left the seam does.
+    size_t clear = std::min(i + 1, stops.size() - 1);
+    if (stops[i].isBesidePole)
+      while (clear + 1 < stops.size() && isBesideSeam(stops[clear])) ++clear;
+    const Stop& ahead = stops[clear];
     const Window own = GetWindow(stops[i].on);
     Window window = GetWindow(VekLerp(stops[i].on, ahead.on, 0.5));
     const auto isSoonBehind = [&](size_t k) {

@@ -46,6 +46,10 @@ class VekCutterLimits {
 
  private:
   double GetMiss(double exact) const { return heights_.MayMissCrossings() ? heights_.GetTyped() : exact; }
+  // How far a line may lie behind a seam that it doesn't pass. One that misses a pole misses the seam there, too.
+  double GetSeamBlur(size_t k) const {
+    return k == map_.GetAround() && map_.HasPoles() ? GetMiss(heights_.GetHair()) : heights_.GetHair();
+  }
   struct Stop {
     Place at, on;  // the latter on the cutter
     VekMathPoint point;

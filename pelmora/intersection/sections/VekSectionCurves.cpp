@@ -549,20 +549,20 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
   if (places.size() < 2) return curves;
   // Arcs of a track follow the true section. That misses a crossing or a pole by a hair, in which the line ends; and
   // just beside a pole, the angle turns faster than a track tells.
-  const bool isRounded = heights_.MayMissCrossings() && (pair_->FindShape(0) || pair_->FindShape(1));
+  const bool isTyped = pair_->FindShape(0) || pair_->FindShape(1), isRounded = isTyped && heights_.MayMissCrossings();
   const auto isOff = [&](const Place& x) {
     constexpr double kFlat = 1e-3;  // a sine: where rounded surfaces cross so flatly, they may miss each other
     return std::abs(heights_.Eval(x)) > heights_.GetLeast() || (isRounded && GetSine(x) <= kFlat);
   };
-  const bool needsSpline = isContact || TouchesFold(places[0], places[1]) ||
-                           TouchesFold(places.back(), places[places.size() - 2]) || isOff(places.front()) ||
-                           isOff(places.back()) || std::ranges::any_of(places, [&](const Place& x) {
-                             const Pole pole = FindPole(x, heights_.GetNarrow());
-                             if (pole.parameter >= 0 && isOff(pole.GetFoot(x))) return true;
-                             if (!limits_.GetMap().HasPoles()) return false;
-                             const VekMathPoint at = heights_.EvalPoint(x);
-                             return !limits_.IsInPole(at) && limits_.GetMap().GetWayToPole(at) <= heights_.GetNarrow();
-                           });
+  const bool needsSpline =
+      isContact || TouchesFold(places[0], places[1]) || TouchesFold(places.back(), places[places.size() - 2]) ||
+      isOff(places.front()) || isOff(places.back()) || std::ranges::any_of(places, [&](const Place& x) {
+        const Pole pole = FindPole(x, heights_.GetNarrow());
+        if (pole.parameter >= 0 && (isTyped || isOff(pole.GetFoot(x)))) return true;
+        if (!limits_.GetMap().HasPoles()) return false;
+        const VekMathPoint at = heights_.EvalPoint(x);
+        return (isTyped || !limits_.IsInPole(at)) && limits_.GetMap().GetWayToPole(at) <= heights_.GetNarrow();
+      });
   if (!needsSpline)
     if (auto curve = MakeClear(places)) {
       curves.push_back(std::move(curve));

@@ -24,6 +24,7 @@
 #include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -221,6 +222,32 @@ TEST(ImportedShapes, PartAlongTheirSeamInOneLine) {
           VekCreateIntersection(m.factory, m.newest, face, part, VekSkillRunNow));
       EXPECT_EQ(op->GetNumberOfCurves(), 2) << turn;
     }
+}
+
+// The centre of a round notch lies on the wall of a bore, so their edges pass the poles of the ball, there perhaps
+// along its seam. Rounding leads them past the poles, and to the other side of the seam.
+TEST(ImportedShapes, MeetInTheirPoles) {
+  constexpr double kRadius = 20, kNotch = 3;
+  const TestModel m;
+  const VekMathPoint centre(kRadius, 0, 0);
+  const double length =
+      Intersect(
+          m, m.factory->CreateCylinder(VekMathAxis(), kRadius, -20, 20, 0, Vek2PI),
+          m.factory->CreateSphere(
+              VekMathAxis(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), kNotch))
+          .length;
+  for (int turn = 0; turn < 16; ++turn) {
+    SCOPED_TRACE(turn);
+    const double unit = turn < 8 ? 1e-4 : 1e-6;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3))),
+        seam(turn % 4 * VekPIBY2, VekMathLine(centre, VekMathVector(0, 0, 1)));
+    VekSurface* const bore = Import(m, place, MakePipe(kRadius, -20, 20), unit);
+    VekSurface* const notch = Import(m, place * seam, MakeBall(kRadius, kNotch), unit);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, bore, notch, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    EXPECT_NEAR(Intersect(m, bore, notch).length, length, 5e-4);
+  }
 }
 
 // The end of a pipe is a disc, on a flat surface that is just as large. Rounding takes their edge across its borders.
