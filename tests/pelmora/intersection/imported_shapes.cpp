@@ -241,8 +241,8 @@ TEST(ImportedShapes, MeetInTheirPoles) {
     const double unit = turn < 8 ? 1e-4 : 1e-6;
     const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3))),
         seam(turn % 4 * VekPIBY2, VekMathLine(centre, VekMathVector(0, 0, 1)));
-    VekSurface* const bore = Import(m, place, MakePipe(kRadius, -20, 20), unit);
-    VekSurface* const notch = Import(m, place * seam, MakeBall(kRadius, kNotch), unit);
+    VekSurface* const bore = Import(m.factory, place, MakePipe(kRadius, -20, 20), unit);
+    VekSurface* const notch = Import(m.factory, place * seam, MakeBall(kRadius, kNotch), unit);
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, bore, notch, VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfCurves(), 2);
