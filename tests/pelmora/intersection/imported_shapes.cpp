@@ -153,6 +153,31 @@ TEST(ImportedShapes, KinksOfRoundingCutNoEdge) {
   }
 }
 
+// Nor do the knots that others insert in the flat walls of a beam.
+TEST(ImportedShapes, SuperfluousKnotsCutNoEdge) {
+  const TestModel m;
+  constexpr double kPlaces[][2] = {
+      {0, 0}, {20, 0}, {40, 0}, {40, 20}, {40, 40}};  // of a folded sheet, seen from its end
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const auto write = [](double x) { return std::round(1e5 * x) / 1e5; };
+    VekMathGridOfPoints corners(5, 3);
+    for (int i = 0; i < 5; ++i)
+      for (int j = 0; j < 3; ++j) {
+        const VekMathPoint at = place * VekMathPoint(kPlaces[i][0], 50 * j, kPlaces[i][1]);
+        corners(i, j) = VekMathPoint(write(at.GetX()), write(at.GetY()), write(at.GetZ()));
+      }
+    VekSurface* const beam =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2, 3, 4}), MakeKnots(1, {0, 1, 2}), 0, corners, nullptr);
+    const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0);
+    VekSurface* const tube =
+        m.factory->CreateCylinder(VekMathAxis(place * VekMathPoint(22, 53, 0), x, y, x ^ y), 10, -20, 20, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, beam, tube, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 1) << turn;
+  }
+}
+
 // A branch as thick as its run begins on the axis of that: there two lines cross on its border. Rounding makes them
 // miss each other. A leg as thick as its elbow touches that in one circle, though for a long way it hardly leaves it.
 TEST(ImportedShapes, MeetOthersOfTheirSize) {
