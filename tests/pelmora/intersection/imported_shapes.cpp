@@ -1,4 +1,4 @@
-// Pipes, rings, balls and cones as other programs write them: rational, with four decimals. They meet as what they are.
+// Pipes, rings, balls and cones as other programs write them: rational, with few decimals. They meet as what they are.
 
 #include <gtest/gtest.h>
 
@@ -73,11 +73,12 @@ TEST(ImportedShapes, TouchInOneCircle) {
   };
   const TestModel m;
   for (const auto& [name, first, second, radius] : cases)
-    for (int turn = 0; turn < 8; ++turn) {
+    for (int turn = 0; turn < 16; ++turn) {
       SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
       const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
-      VekSurface* const surfaces[] = {Import(m.factory, place, first, 1e-4, turn & 1),
-                                      Import(m.factory, place, second, 1e-4, turn & 2)};
+      const double unit = turn < 8 ? 1e-4 : 1e-3;
+      VekSurface* const surfaces[] = {Import(m.factory, place, first, unit, turn & 1),
+                                      Import(m.factory, place, second, unit, turn & 2)};
       EXPECT_NEAR(Intersect(m, surfaces[turn % 2], surfaces[1 - turn % 2]).length, Vek2PI * radius, 0.01);
     }
 }
