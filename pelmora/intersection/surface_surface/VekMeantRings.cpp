@@ -7,6 +7,7 @@
 
 #include "VekCoaxialSections.h"
 #include "VekCurveNode.h"
+#include "VekCuttingSurface.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathHermite.h"
@@ -272,6 +273,21 @@ void MergeContacts(const VekSurSurPair& exact, std::vector<VekRing>& rings) {
     }
 }
 
+// Whether all of the first surface lies on the other one, if that went on. Rounding lets such cones cross in a ring,
+// but they share an area.
+bool LieOnEachOther(const VekSurSurPair& exact) {
+  constexpr double kNear = 3;  // in resolutions: cones differ by more at one end than in the middle
+  const std::optional<VekCuttingSurface> other = VekCuttingSurface::Make(*exact.surface[1]);
+  if (!other) return false;
+  for (const double u : {0., 0.25, 0.5, 0.75, 1.})
+    for (const double v : {0., 0.25, 0.5, 0.75, 1.}) {
+      const double x[] = {std::lerp(exact.domain.GetMin(0), exact.domain.GetMax(0), u),
+                          std::lerp(exact.domain.GetMin(1), exact.domain.GetMax(1), v)};
+      if (std::abs(other->GetDistance(exact.EvalPoint(0, x))) > kNear * exact.resolution) return false;
+    }
+  return true;
+}
+
 }  // namespace
 
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::shared_ptr<VekSurSurPair>& pair) {
@@ -288,7 +304,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
   }
   const VekSurSurPair exact(pair->factory, pair->configuration.Get(), surfaces, limits);
   std::optional<VekCoaxialSections> sections = VekFindCoaxialSections(exact);
-  if (!sections || !sections->points.empty()) return {};
+  if (!sections || !sections->points.empty() || LieOnEachOther(exact)) return {};
   MergeContacts(exact, sections->rings);
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
   for (const VekRing& ring : sections->rings) {

@@ -382,4 +382,18 @@ TEST(ImportedShapes, WallsHaveAnEdgeWithTheirFloor) {
   }
 }
 
+// Rounding gives both cones other openings, by which they would cross in one circle.
+TEST(ImportedShapes, ConesOnEachOtherShareAnArea) {
+  const TestModel m;
+  for (const double unit : {1e-3, 1e-4})
+    for (int turn = 0; turn < 8; ++turn) {
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, Import(m.factory, place, MakeCone(20, 60, 0, 80), unit),
+                                Import(m.factory, place, MakeCone(30, 80, 20, 120), unit), VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1) << unit << ", turn " << turn;
+      EXPECT_EQ(op->GetNumberOfCurves(), 0) << unit << ", turn " << turn;
+    }
+}
+
 }  // namespace
