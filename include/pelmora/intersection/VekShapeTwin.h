@@ -42,6 +42,8 @@ class PELMORA_EXPORT VekShapeTwin {
   VekSurface* Get() const { return twin_.get(); }  // removed together with this object
   // The parameters on the imported surface of a place (u, v) of the twin. Borders lead to borders.
   void Translate(const double* onTwin, double* own) const;
+  // Whether its normal points to the other side than that of the imported surface.
+  bool IsTurned(const VekSurface& surface) const;
 
  private:
   VekShapeTwin();

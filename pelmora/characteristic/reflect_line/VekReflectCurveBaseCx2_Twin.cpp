@@ -13,18 +13,6 @@
 
 using Track = VekMathSetOfPointsNDWithVectors;
 
-// -1 where the normal of the twin points the other way.
-static int CompareNormals(const VekSurface& surface, const VekShapeTwin& twin) {
-  double low[2], high[2], middle[2], own[2];
-  twin.Get()->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  for (const int k : {0, 1}) middle[k] = std::lerp(low[k], high[k], VekReflectPlane::kHalf);
-  twin.Translate(middle, own);
-  VekMathVector normals[2];
-  twin.Get()->EvalNormal(twin.Get()->CreateParam(middle[0], middle[1]), normals[0]);
-  surface.EvalNormal(surface.CreateParam(own[0], own[1]), normals[1]);
-  return normals[0] * normals[1] < 0 ? -1 : 1;
-}
-
 // Rounding also turns the axis by a hair. Light along it, or across it, was meant to be so.
 static VekMathVector AlignWithAxis(const VekSurface& shape, const VekMathVector& direction, double resolution) {
   VekMathAxis frame;
@@ -82,7 +70,7 @@ bool VekReflectCurveBaseCx2::FindOnTwin(const std::shared_ptr<const VekReflectPl
   const std::unique_ptr<const VekShapeTwin> twin = VekShapeTwin::Find(GetFactory(), *surface_, limits_);
   if (!twin) return false;
   VekReflectLight light = plane->light;
-  if (CompareNormals(*surface_, *twin) < 0) light.angle = VekPI - light.angle;
+  if (twin->IsTurned(*surface_)) light.angle = VekPI - light.angle;
   if (!light.eye) light.direction = AlignWithAxis(*twin->Get(), light.direction, plane->resolution);
   const auto exact = std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), twin->Get(),
                                                        twin->Get()->GetLimits(), light);

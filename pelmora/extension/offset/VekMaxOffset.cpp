@@ -71,21 +71,9 @@ VekMaxOffset::Threshold VekMaxOffset::MakeThreshold(double bend, bool isPositive
   return result;
 }
 
-// Whether the normals of an imported surface and of its twin point to different sides.
-static bool IsTurned(const VekSurface& surface, const VekShapeTwin& twin) {
-  double low[2], high[2], own[2];
-  twin.Get()->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  const double middle[] = {std::midpoint(low[0], high[0]), std::midpoint(low[1], high[1])};
-  twin.Translate(middle, own);
-  VekMathVector normals[2];
-  surface.EvalNormal(surface.CreateParam(own[0], own[1]), normals[0]);
-  twin.Get()->EvalNormal(twin.Get()->CreateParam(middle[0], middle[1]), normals[1]);
-  return normals[0] * normals[1] < 0;
-}
-
 VekMaxOffset::Threshold VekMaxOffset::FindThreshold(bool isPositive, const VekShapeTwin* twin) const {
   const VekSurface& shape = twin ? *twin->Get() : *base_;
-  const bool isTurned = twin && IsTurned(*base_, *twin);
+  const bool isTurned = twin && twin->IsTurned(*base_);
   const VekSurfaceBends::Place place =
       VekSurfaceBends(shape, twin ? shape.GetLimits() : limits_, isPositive != isTurned).FindLargest();
   Threshold result = MakeThreshold(place.value, isPositive);

@@ -178,3 +178,14 @@ void VekShapeTwin::Translate(const double* onTwin, double* own) const {
     own[k] = std::clamp(own[k], std::min(own_[k][0], own_[k][1]), std::max(own_[k][0], own_[k][1]));
   }
 }
+
+bool VekShapeTwin::IsTurned(const VekSurface& surface) const {
+  double low[2], high[2], own[2];
+  twin_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double middle[] = {std::midpoint(low[0], high[0]), std::midpoint(low[1], high[1])};
+  Translate(middle, own);
+  VekMathVector normals[2];
+  surface.EvalNormal(surface.CreateParam(own[0], own[1]), normals[0]);
+  twin_->EvalNormal(twin_->CreateParam(middle[0], middle[1]), normals[1]);
+  return normals[0] * normals[1] < 0;
+}
