@@ -53,6 +53,8 @@ bool VekConstantFillet::ComputeDirectInit(const VekSurLimits* limits, VekMathSet
 
 bool VekConstantFillet::ComputeInitInTasks(const VekSurLimits* limits, const BorderTest& mayHoldStart,
                                            VekMathSetOfPointsND& places) const {
+  // The tasks know the surfaces only: beside the shapes that these were meant to be, no march could begin exactly.
+  if (supports_[0].meant || supports_[1].meant) return false;
   VekMProcRelationOzmConstantFilletInit tasks("VekMProcRelationOzmConstantFilletInit", "VekPelmora", factory_,
                                               surfaces_[0], limits[0], supports_[0].orientation, surfaces_[1],
                                               limits[1], supports_[1].orientation, radius_);

@@ -14,9 +14,7 @@
 namespace {
 
 std::shared_ptr<const VekNurbsShape> FindShape(const VekSurface& surface, double most) {
-  if (!surface.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
-  constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
-  std::shared_ptr<const VekNurbsShape> shape = VekNurbsShape::Find(surface, kSure * most);
+  std::shared_ptr<const VekNurbsShape> shape = VekAlignedShape::FindOwn(surface, most);
   return shape && shape->kind != VekSimpleShape::Flat ? shape : nullptr;
 }
 
@@ -164,6 +162,12 @@ std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimit
 }
 
 }  // namespace
+
+std::shared_ptr<const VekNurbsShape> VekAlignedShape::FindOwn(const VekSurface& surface, double most) {
+  if (!surface.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
+  constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
+  return VekNurbsShape::Find(surface, kSure * most);
+}
 
 std::optional<VekAlignedShape> VekAlignedShape::Find(const VekSurface& surface, const VekSurLimits& limits,
                                                      double resolution, double off) {

@@ -1,8 +1,6 @@
 #include "pelmora/intersection/VekMeantShape.h"
 
-#include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "VekAlignedShapes.h"
 #include "VekSurLimits.h"
@@ -11,65 +9,72 @@
 
 namespace {
 
-constexpr int kOrder = 3;
+// The power series of a function of two steps, in the order of the rows of a jet.
+class Series {
+ public:
+  static constexpr int kOrder = 3;
+  explicit Series(int order, double constant = 0) : order_(order) { c_[0] = constant; }
 
-struct Series {  // coefficients of the powers of a step
-  double c[kOrder + 1] = {};
-};
-
-Series Multiply(const Series& a, const Series& b) {
-  Series product;
-  for (int i = 0; i <= kOrder; ++i)
-    for (int k = 0; k <= i; ++k) product.c[i] += a.c[k] * b.c[i - k];
-  return product;
-}
-
-// Makes both coordinates those of a unit vector.
-void Normalise(Series& x, Series& y) {
-  const Series xx = Multiply(x, x), yy = Multiply(y, y);
-  Series square, factor;
-  for (int i = 0; i <= kOrder; ++i) square.c[i] = xx.c[i] + yy.c[i];
-  factor.c[0] = 1 / std::sqrt(square.c[0]);
-  for (int n = 1; n <= kOrder; ++n) {
-    for (int k = 1; k <= n; ++k) factor.c[n] += (-0.5 * k - (n - k)) * square.c[k] * factor.c[n - k];
-    factor.c[n] /= n * square.c[0];
+  static int GetRow(int sum, int j) { return sum * (sum + 1) / 2 + j; }
+  double& operator[](int row) { return c_[row]; }
+  double operator[](int row) const { return c_[row]; }
+  Series operator+(const Series& other) const {
+    Series sum = *this;
+    for (int k = 0; k < GetRow(order_ + 1, 0); ++k) sum.c_[k] += other.c_[k];
+    return sum;
   }
-  x = Multiply(x, factor), y = Multiply(y, factor);
-}
+  Series operator*(double factor) const {
+    Series product = *this;
+    for (double& c : product.c_) c *= factor;
+    return product;
+  }
+  Series operator*(const Series& other) const {
+    Series product(order_);
+    for (int n = 0; n <= order_; ++n)
+      for (int i = 0; i <= n; ++i)
+        for (int m = 0; m + n <= order_; ++m)
+          for (int j = 0; j <= m; ++j) product.c_[GetRow(n + m, i + j)] += c_[GetRow(n, i)] * other.c_[GetRow(m, j)];
+    return product;
+  }
+  Series GetInverseRoot() const {  // 1 / sqrt
+    Series rest = *this * (1 / c_[0]);
+    rest.c_[0] = 0;
+    const Series square = rest * rest;
+    return (Series(order_, 1) + rest * -0.5 + square * 0.375 + square * rest * -0.3125) * (1 / std::sqrt(c_[0]));
+  }
+
+ private:
+  int order_;
+  double c_[(kOrder + 1) * (kOrder + 2) / 2] = {};
+};
 
 }  // namespace
 
 std::array<std::shared_ptr<const VekMeantShape>, 2> VekMeantShape::FindPair(const VekSurface* const* surfaces,
                                                                             const VekSurLimits* limits,
                                                                             double resolution) {
-  const auto shapes = VekAlignedShape::FindPair(surfaces, limits, resolution);
+  const auto aligned = VekAlignedShape::FindPair(surfaces, limits, resolution);
   std::array<std::shared_ptr<const VekMeantShape>, 2> found;
   for (const size_t s : {0, 1}) {
-    if (!shapes[s]) continue;
-    const VekSimpleShape& shape = shapes[s]->meant;
-    auto meant = std::make_shared<VekMeantShape>();
-    double low[2], high[2];
-    limits[s].GetExtremities(low[0], low[1], high[0], high[1]);
-    for (const int k : {0, 1}) meant->middle_[k] = std::midpoint(low[k], high[k]);
-    surfaces[s]->GetParamReference()->Locate(meant->middle_[0], meant->middle_[1], meant->patch_[0], meant->patch_[1]);
-    meant->surface_ = surfaces[s], meant->around_ = shape.around, meant->origin_ = shape.origin;
-    meant->z_ = shape.directions[2];
-    const VekMathVector way =
-        surfaces[s]->EvalPoint(surfaces[s]->CreateParam(meant->middle_[0], meant->middle_[1])) - shape.origin;
-    const VekMathVector away = way - meant->z_ * (way * meant->z_);
-    if (!(away.Norm() > resolution)) continue;
-    meant->x_ = away * (1 / away.Norm()), meant->y_ = meant->z_ ^ meant->x_;
-    meant->isRound_ = shape.kind == VekSimpleShape::Ball || shape.kind == VekSimpleShape::Ring;
-    meant->radius_ = shape.radius, meant->majorRadius_ = shape.majorRadius;
-    if (shape.kind == VekSimpleShape::Cone) meant->sine_ = shape.sine, meant->cosine_ = shape.cosine;
-    if (meant->KeepsTo(limits[s], resolution)) found[s] = std::move(meant);
+    const auto take = [&](const VekSimpleShape& shape) {
+      auto meant = std::make_shared<VekMeantShape>();
+      meant->surface_ = surfaces[s], meant->shape_ = std::make_shared<const VekSimpleShape>(shape);
+      if (meant->KeepsTo(limits[s], resolution)) found[s] = std::move(meant);
+    };
+    if (aligned[s]) {
+      take(aligned[s]->meant);
+      if (!found[s]) take(*aligned[s]->own);
+    } else if (const auto flat = VekAlignedShape::FindOwn(*surfaces[s], resolution);
+               flat && flat->kind == VekSimpleShape::Flat) {
+      take(*flat);
+    }
   }
   return found;
 }
 
-// Whether each place lies within the resolution of that on the surface, which may have been moved there by more.
+// Whether the surface lies within the resolution of the shape, which may have been moved there by more.
 bool VekMeantShape::KeepsTo(const VekSurLimits& limits, double resolution) const {
-  constexpr double kSure = 0.9;  // of that: between these places it hardly gets farther away
+  constexpr double kSure = 0.95;  // of that: between these places it hardly gets farther away
   for (const VekSmoothCell& cell : VekFindSmoothCells(*surface_, limits))
     for (const double s : {0., 0.25, 0.5, 0.75, 1.})
       for (const double t : {0., 0.25, 0.5, 0.75, 1.}) {
@@ -82,43 +87,40 @@ bool VekMeantShape::KeepsTo(const VekSurLimits& limits, double resolution) const
 }
 
 void VekMeantShape::EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const {
-  const int patches[2] = {patchU, patchV};
-  const double at[2] = {u, v};
-  Series cosine, sine, away, height;
-  // The lines through the middle tell the angle, and the place on the profile.
-  for (const int k : {0, 1}) {
-    double line[3 * (kOrder + 1) * (kOrder + 2) / 2], place[2] = {middle_[0], middle_[1]};
-    int patch[2] = {patch_[0], patch_[1]};
-    place[k] = at[k], patch[k] = patches[k];
-    surface_->EvalJet(patch[0], patch[1], place[0], place[1], order, line);
-    for (int n = 0; n <= order; ++n) {
-      const int row = n * (n + 1) / 2 + (k == 0 ? 0 : n);
-      const VekMathVector way = VekMathVector(line + 3 * row) - (n == 0 ? origin_ - VekMathPoint() : VekMathVector());
-      if (k == around_)
-        cosine.c[n] = way * x_, sine.c[n] = way * y_;
-      else
-        away.c[n] = way * x_, height.c[n] = way * z_;
-    }
+  surface_->EvalJet(patchU, patchV, u, v, order, jet);
+  const VekSimpleShape& shape = *shape_;
+  const VekMathVector z = shape.directions[2];
+  Series way[3] = {Series(order), Series(order), Series(order)}, height(order);
+  const int rows = Series::GetRow(order + 1, 0);
+  for (int k = 0; k < 3; ++k) {
+    for (int row = 0; row < rows; ++row) way[k][row] = jet[3 * row + k];
+    way[k][0] -= shape.origin[k];
+    height = height + way[k] * z[k];
   }
-  Normalise(cosine, sine);
-  if (isRound_) {
-    away.c[0] -= majorRadius_;
-    Normalise(away, height);
-    for (int n = 0; n <= order; ++n) away.c[n] *= radius_, height.c[n] *= radius_;
-    away.c[0] += majorRadius_;
+  // The place is the origin, a part of the way from there, and what is added along the axis.
+  Series part(order, 1), along(order);
+  const auto getSquare = [&] { return way[0] * way[0] + way[1] * way[1] + way[2] * way[2]; };
+  if (shape.kind == VekSimpleShape::Flat) {
+    along = height * -1;
+  } else if (shape.kind == VekSimpleShape::Ball) {
+    part = getSquare().GetInverseRoot() * shape.radius;
   } else {
-    for (int n = 0; n <= order; ++n) {
-      const double along = away.c[n] * sine_ + height.c[n] * cosine_;
-      away.c[n] = along * sine_, height.c[n] = along * cosine_;
+    for (int k = 0; k < 3; ++k) way[k] = way[k] + height * -z[k];
+    const Series square = getSquare(), inverse = square.GetInverseRoot();
+    if (shape.kind == VekSimpleShape::Cylinder) {
+      part = inverse * shape.radius, along = height;
+    } else if (shape.kind == VekSimpleShape::Cone) {
+      const Series length = square * inverse * shape.sine + height * shape.cosine;
+      part = inverse * length * shape.sine, along = length * shape.cosine;
+    } else {
+      const Series beside = square * inverse + Series(order, -shape.majorRadius),
+                   share = (beside * beside + height * height).GetInverseRoot() * shape.radius;
+      part = inverse * (beside * share + Series(order, shape.majorRadius)), along = height * share;
     }
-    if (sine_ == 0) away.c[0] = radius_;
   }
-  for (int sum = 0; sum <= order; ++sum)
-    for (int j = 0; j <= sum; ++j) {
-      const int turn = around_ == 0 ? sum - j : j, profile = sum - turn;
-      VekMathVector row = (x_ * cosine.c[turn] + y_ * sine.c[turn]) * away.c[profile];
-      if (turn == 0) row += z_ * height.c[profile];
-      if (sum == 0) row += origin_ - VekMathPoint();
-      row.GetCoord(jet + 3 * (sum * (sum + 1) / 2 + j));
-    }
+  for (int k = 0; k < 3; ++k) {
+    const Series at = way[k] * part + along * z[k];
+    for (int row = 0; row < rows; ++row) jet[3 * row + k] = at[row];
+    jet[k] += shape.origin[k];
+  }
 }

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <memory>
@@ -17,8 +18,10 @@
 #include "VekMathLine.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsSurface.h"
+#include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
@@ -52,4 +55,36 @@ TEST(ImportedSupports, AreTouchedAlongLinesBetweenPatches) {
       }
       for (const size_t i : {0, 1}) EXPECT_NEAR(lengths[i], wanted[i], 0.2);
     }
+}
+
+// Three decimals leave kinks between the patches of a flat floor and of a pipe. No blend could be tangent to both sides
+// of one: contacts would sway there, in ever shorter arcs.
+TEST(ImportedSupports, AreTouchedWithoutTheirKinks) {
+  constexpr double kRadius = 12, kSize = 2, kUnit = 1e-3;
+  for (int turn = 0; turn < 8; ++turn) {
+    SCOPED_TRACE(testing::Message() << "turn " << turn);
+    BlendModel model;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekMathGridOfPoints corners(5, 5);
+    for (int i = 0; i < 5; ++i)
+      for (int j = 0; j < 5; ++j) {
+        corners(i, j) = place * VekMathPoint(20 * i - 43, 20 * j - 37, 0);
+        for (int k = 0; k < 3; ++k) corners(i, j)[k] = std::round(corners(i, j)[k] / kUnit) * kUnit;
+      }
+    const VekKnotVector knots = MakeKnots(1, {0, 20, 40, 60, 80});
+    VekSurface* const floor = model.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr);
+    VekSurface* const pipe = Import(model.factory, place, MakePipe(kRadius, -5, 30), kUnit);
+    VekConstantFilletTool tool(model.newest, kSize);
+    double bends[2] = {};
+    for (const BlendPiece& blend : model.Blend({floor, 1}, {pipe, 1}, tool))
+      for (const int i : {0, 1}) {
+        const VekCurve* const contact = blend.piece->GetGuide(i);
+        const std::unique_ptr<VekMaxCurveCurvature> bend(
+            VekCreateMaxCurveCurvature(model.factory, model.newest, contact, contact->GetLimits()));
+        bend->Run();
+        bends[i] = std::max(bends[i], bend->GetMaxCurvature());
+      }
+    EXPECT_NEAR(bends[0] * (kRadius + kSize), 1, 0.1);
+    EXPECT_NEAR(bends[1] * kRadius, 1, 0.1);
+  }
 }
