@@ -294,14 +294,29 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   const int unknowns = track.GetDimension();
   const double h0 = line.GetHeight(from), h1 = line.GetHeight(to);
   if (!(h0 * h1 < 0)) return false;
-  // Marches have a point on each side of a crease already.
+  // Marches have a point on each side of a crease already. But a contact may also run along the line, and sway there.
+  VekConnectEquation& equation = *computer_.GetImplicitSystem();
+  const auto runsOn = [&](int k) {
+    constexpr double kBeside = 0.25;  // of the move: half way between two solutions of their own, the equation is off
+    double way[kVekUnknowns], tangent[kVekUnknowns], middle[kVekUnknowns], f[kVekUnknowns], worst = 0;
+    for (int c = 0; c < unknowns; ++c)
+      way[c] = track[k + 1][c] - track[k][c], middle[c] = std::midpoint(track[k][c], track[k + 1][c]);
+    for (const int end : {0, 1}) {
+      track.GetVector(k + end, tangent);
+      const double share = std::sqrt(lengths_.Dot(way, way) / lengths_.Dot(tangent, tangent)) / 8;
+      if (!(lengths_.Dot(way, tangent) > 0)) return false;
+      for (int c = 0; c < unknowns; ++c) middle[c] += end == 0 ? share * tangent[c] : -share * tangent[c];
+    }
+    equation.Eval(middle, f);
+    for (int c = 0; c + 1 < unknowns; ++c) worst = std::max(worst, std::fabs(f[c]));
+    return worst <= kBeside * computer_.MeasureMove(track[k], track[k + 1]);
+  };
   for (int k = first; k < second; ++k)
     if (line.GetHeight(track[k]) * line.GetHeight(track[k + 1]) < 0 && IsOn(line, track[k]) &&
-        IsOn(line, track[k + 1]) && computer_.MeasureMove(track[k], track[k + 1]) > 10 * allowedLength_) {
+        IsOn(line, track[k + 1]) && computer_.MeasureMove(track[k], track[k + 1]) > 10 * allowedLength_ && !runsOn(k)) {
       track.GetPointWithVector(k, before, tangents), track.GetPointWithVector(k + 1, after, tangents + unknowns);
       return true;
     }
-  VekConnectEquation& equation = *computer_.GetImplicitSystem();
   double x[kVekUnknowns], normal[kVekUnknowns] = {};
   line.Move(normal, 1);
 
@@ -401,11 +416,10 @@ bool VekTrackBreaks::FindLeap(const Line& line, const double* from, const double
   const int unknowns = computer_.GetDomain().GetDimension();
   const double allowed = allowedLength_, aside = tolerance_.Epsg() / std::max(1., line.length);
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
-  double f[kVekUnknowns], worst = 0;
-  for (const double* const place : {before, after}) {
-    equation.Eval(place, f);
-    for (int k = 0; k + 1 < unknowns; ++k) worst = std::max(worst, std::fabs(f[k]));
-  }
+  // On the line itself, the place of a contact that runs along it is known less exactly.
+  double f[2][kVekUnknowns], worst = 0;
+  equation.Eval(before, f[0]), equation.Eval(after, f[1]);
+  for (int k = 0; k + 1 < unknowns; ++k) worst = std::max(worst, std::fabs(f[1][k] - f[0][k]));
   if (!(worst > allowed)) return false;
   double normal[kVekUnknowns] = {}, places[2][kVekUnknowns], t[2][kVekUnknowns];
   line.Move(normal, 1);

@@ -88,3 +88,40 @@ TEST(ImportedSupports, AreTouchedWithoutTheirKinks) {
     EXPECT_NEAR(bends[1] * kRadius, 1, 0.1);
   }
 }
+
+// The ends of a wall are rounded off, in one surface with it. The fillet touches the floor along a line between patches
+// of that: rounding leads the contact now to one side of it, now to the other.
+TEST(ImportedSupports, AreTouchedAlongALineInAFlatFace) {
+  constexpr double kSize = 1, kHalf = 30, kRound = 2, kUnit = 1e-5;
+  const double w = std::sqrt(0.5),
+               ends[][3] = {
+                   {-kHalf - kRound, -kRound, 1}, {-kHalf - kRound, 0, w},     {-kHalf, 0, 1}, {0, 0, 1}, {kHalf, 0, 1},
+                   {kHalf + kRound, 0, w},        {kHalf + kRound, -kRound, 1}};
+  for (int turn = 0; turn < 16; ++turn) {
+    SCOPED_TRACE(testing::Message() << "turn " << turn);
+    BlendModel model;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const auto type = [&](double x, double y, double z) {
+      VekMathPoint at = place * VekMathPoint(x, y, z);
+      for (int k = 0; k < 3; ++k) at[k] = std::round(at[k] / kUnit) * kUnit;
+      return at;
+    };
+    VekMathGridOfPoints onFloor(2, 3), onWall(7, 2);
+    std::vector<double> weights;
+    for (int i = 0; i < 6; ++i)
+      onFloor(i / 3, i % 3) = type(i < 3 ? -40 : 40, i % 3 == 0 ? -5 : i % 3 == 1 ? kSize : 5, 0);
+    for (int i = 0; i < 14; ++i)
+      onWall(i % 7, i / 7) = type(ends[i % 7][0], ends[i % 7][1], i < 7 ? 0 : 20), weights.push_back(ends[i % 7][2]);
+    VekSurface* const floor =
+        model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 0.6, 1}), 0, onFloor, nullptr);
+    VekSurface* const wall = model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3}, {2, 2}), MakeKnots(1, {0, 1}),
+                                                               1, onWall, weights.data());
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, floor, wall, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    VekConstantFilletTool tool(model.newest, kSize);
+    const std::unique_ptr<VekConnect> fillet = model.Create({floor, 1}, {wall, -1}, tool, true);
+    fillet->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+    EXPECT_NEAR(RunAndMeasure(*fillet, 2)[2], 2 * kHalf + VekPI * kRound, 0.01);
+  }
+}
