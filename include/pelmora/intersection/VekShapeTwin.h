@@ -42,6 +42,7 @@ class PELMORA_EXPORT VekShapeTwin {
   VekSurface* Get() const { return twin_.get(); }  // removed together with this object
   // The parameters on the imported surface of a place (u, v) of the twin. Borders lead to borders.
   void Translate(const double* onTwin, double* own) const;
+  const VekCutterMap& GetMap() const { return *map_; }  // of places near the imported surface to its parameters
   // Whether its normal points to the other side than that of the imported surface.
   bool IsTurned(const VekSurface& surface) const;
 

@@ -439,8 +439,9 @@ bool Touch(const Meridian& a, const Meridian& b, const VekMathPoint& place, doub
          a.DistanceTo(place) + b.DistanceTo(place) + strays <= kForContact * resolution;
 }
 
-// `near`: within which axes are one. Where that is more than rounding, only surfaces that touch have an answer.
-std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pair, double near) {
+// `near`: within which axes are one. `isExact`: that is no more than rounding. Else only surfaces that touch have an
+// answer.
+std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pair, double near, bool isExact) {
   enum { kOther, kBall, kPlane } kinds[2];
   Axis axes[2];
   VekMathVector across[2];
@@ -479,7 +480,6 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
   const std::optional<Meridian> first = FindMeridian(pair, 0, common, near, strays),
                                 second = FindMeridian(pair, 1, common, near, strays);
   if (!first || !second) return std::nullopt;
-  const bool isExact = near <= kOneAxis * pair.resolution;
   VekCommonGround halfPlane;
   halfPlane.resolution = pair.resolution, halfPlane.normal = {0, 0, 1};
   std::vector<VekMathPoint> places;
@@ -533,14 +533,14 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
 
 }  // namespace
 
-std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair) {
+std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair, double rounding) {
   for (const int i : {0, 1})
     if (pair.surface[i]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType)) {
       const std::optional<VekCoaxialSections> sections = FindTurnedSections(pair);
       return sections ? sections : FindTurnedContacts(pair);
     }
   if (const std::optional<VekRing> ring = FindInTube(pair)) return VekCoaxialSections{{*ring}, {}};
-  for (const double near : {kOneAxis, kForContact})
-    if (auto sections = FindCanonicalSections(pair, near * pair.resolution)) return sections;
-  return std::nullopt;
+  if (auto sections = FindCanonicalSections(pair, std::max(kOneAxis * pair.resolution, rounding), true))
+    return sections;
+  return FindCanonicalSections(pair, kForContact * pair.resolution, false);
 }

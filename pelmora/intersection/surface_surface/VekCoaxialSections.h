@@ -14,5 +14,5 @@ struct VekCoaxialSections {
 };
 
 // Nothing for other surfaces, and where they share an area. Rings are whole, wherever the surfaces begin around the
-// axis.
-std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair);
+// axis. `rounding`: how far axes that were meant to be one may lie apart, beside the rounding of numbers.
+std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair, double rounding = 0);

@@ -12,6 +12,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekHoldsBetween.h"
+#include "VekIdentityMapX.h"
 #include "VekIntCurve.h"
 #include "VekLeastJerk.h"
 #include "VekLinearMapX.h"
@@ -50,6 +51,7 @@ void VekSurSurResultCurve::RemoveData() {
   track_.reset();
   reach_.reset();
   for (auto& set : data_) set.reset();
+  gap_ = 0;
   shape_ = NotTested;
 }
 
@@ -190,9 +192,11 @@ void VekSurSurResultCurve::Reverse() {
       data[set]->AddPoint(row);
     }
   }
+  const double gap = needsArcs ? gap_ : 0;
   RemoveData();
   track_ = std::move(turned);
   std::move(data, data + 4, data_);
+  gap_ = gap;
   std::swap(indexes_[0], indexes_[1]);
   signatures_[0] = signatures_[1] = VekIntersectionSignUnset;
 }
@@ -242,6 +246,7 @@ VekMathSetOfPointsND* VekSurSurResultCurve::GetConstructionSecondDerivatives() {
 void VekSurSurResultCurve::SetConstructionData(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
                                                VekMathSetOfPointsND* first, VekMathSetOfPointsND* second) {
   data_[0].reset(params), data_[1].reset(points), data_[2].reset(first), data_[3].reset(second);
+  gap_ = 0;
 }
 
 void VekSurSurResultCurve::SetConstructionDataAndTest(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
@@ -324,6 +329,11 @@ VekEdgeCurve* VekSurSurResultCurve::GetEdgeCurve(int keep) {
 
 VekEdgeCurve* VekSurSurResultCurve::CreateIntCurve() {
   VekGeoFactoryProtected* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory);
+  if (data_[0] && gap_ > 0) {
+    const VekIdentityMapX map(pCurves_[0], pCurves_[0]->GetLimits(), pCurves_[1], pCurves_[1]->GetLimits(), gap_);
+    const VekMapX* maps[] = {&map};
+    return factory->CreateIntCurve(1, maps, gap_);
+  }
   if (VekEdgeCurve* const edge = factory->CreateIntCurve(pCurves_[0], pCurves_[1])) return edge;
   // Straight sides that are meant to be one may lie a little farther apart than the resolution, for typing has moved
   // both. Their edge has this gap. Arcs that part have left their curve.
