@@ -12,88 +12,173 @@
 
 namespace {
 
-constexpr double kAside = 1.5;  // in resolutions: places on both sides are farther apart than the shortest arc is long
-
 struct Place {
-  double x[4], way[4];
+  double x[4], way[4];  // the latter of length 1 in space
 };
+
+// What a curve does at a line, or at several that it crosses one right after the other.
 struct Crossing {
-  double share;  // of the step in which the line lies
-  Place sides[2];
+  double from, to;    // of the lines, as lengths along the track
+  Place sides[2];     // close to the first line, and to the last one
+  double kink, jump;  // by how much its way changes there, and how it bends
+  double reach = 0;   // half the length of the arc over them
+  double GetMiddle() const { return 0.5 * (from + to); }
 };
 
 class BesideLines {
  public:
   BesideLines(const VekSurSurPair& pair, VekMathImplicitSystem& system, const VekMathIntervalND& part,
               const VekMathSetOfPointsNDWithVectors& track)
-      : pair_(pair), system_(system), part_(part), track_(track) {
+      : pair_(pair),
+        system_(system),
+        part_(part),
+        track_(track),
+        close_(kClose * pair.resolution),
+        hair_(kHair * close_) {
     for (int k = 0; k < 4; ++k) {
       if (pair.surface[k / 2]->GetContinuityAcrossPatches() >= 2) continue;
       const std::vector<double> all = pair.FindBreaks(k, part);
       lines_[k].assign(all.begin() + 1, all.end() - 1);
     }
+    for (int i = 1; i < track.GetNumberOfPoints(); ++i) positions_.push_back(positions_.back() + GetStep(i));
   }
 
-  // Those on the way to a point of the track, in their order.
-  std::vector<Crossing> Find(int point) const {
-    std::vector<Crossing> crossings;
-    for (int k = 0; k < 4; ++k) {
-      const auto [low, high] = std::minmax(track_[point - 1][k], track_[point][k]);
-      const std::vector<double>& lines = lines_[k];
-      for (auto line = std::ranges::upper_bound(lines, low); line != lines.end() && *line <= high; ++line)
-        if (Crossing crossing; FindSides(point, k, *line, crossing)) crossings.push_back(crossing);
+  // In their order, without common places.
+  std::vector<Crossing> Find() const {
+    std::vector<Crossing> found, apart;
+    for (int i = 1; i < track_.GetNumberOfPoints(); ++i)
+      for (int k = 0; k < 4; ++k) {
+        const auto [low, high] = std::minmax(track_[i - 1][k], track_[i][k]);
+        const std::vector<double>& lines = lines_[k];
+        for (auto line = std::ranges::upper_bound(lines, low); line != lines.end() && *line <= high; ++line)
+          if (Crossing crossing; FindSides(i, k, *line, crossing)) found.push_back(crossing);
+      }
+    std::ranges::sort(found, {}, &Crossing::from);
+    for (Crossing& next : found) {
+      while (!apart.empty() && Join(apart.back(), next)) apart.pop_back();
+      apart.push_back(next);
     }
-    std::ranges::sort(crossings, {}, &Crossing::share);
-    return crossings;
+    return apart;
   }
 
-  bool IsNear(const double* a, const double* b) const {
-    return pair_.EvalPoint(a).DistanceTo(pair_.EvalPoint(b)) <= 3 * kAside * pair_.resolution;
-  }
-  bool IsAhead(const double* from, const Place& to) const {
-    double along = 0;
-    for (int k = 0; k < 4; ++k) along += (to.x[k] - from[k]) * to.way[k] * pair_.speed[k] * pair_.speed[k];
-    return along > 0;
+  double GetPosition(int point) const { return positions_[static_cast<size_t>(point)]; }
+  double GetClose() const { return close_; }
+
+  // The place of the curve where the arc over the lines begins, or ends.
+  bool FindEnd(const Crossing& crossing, int side, Place& end) const {
+    const Place& line = crossing.sides[side];
+    const double way = side == 0 ? crossing.GetMiddle() - crossing.reach - crossing.from
+                                 : crossing.GetMiddle() + crossing.reach - crossing.to;
+    return FindBeside(line.x, line.way, way + (side == 0 ? hair_ : -hair_), end);
   }
 
  private:
+  static constexpr double kClose = 1.5;  // in resolutions: places on both sides are farther apart than the shortest arc
+  static constexpr double kHair = 1e-2;  // of that: what a curve does at a line is seen right beside it
+
+  double GetStep(int point) const {
+    return pair_.EvalPoint(track_[point - 1]).DistanceTo(pair_.EvalPoint(track_[point]));
+  }
+
+  // How far an arc over a kink and a jump may reach to both sides, as it is off by 3 / 16 of the kink times that, and
+  // by 1 / 16 of the jump times its square.
+  double GetReach(double kink, double jump) const {
+    constexpr double kShare = 0.25;
+    const double most = kShare * kArcTolerance * pair_.resolution, b = 3. / 16 * kink, a = jump / 16;
+    return 2 * most / (b + std::sqrt(b * b + 4 * a * most));
+  }
+
+  // Lets one arc lead over the lines of both crossings where it may be so long, else keeps them apart.
+  bool Join(Crossing& before, Crossing& next) const {
+    if (before.GetMiddle() + before.reach + close_ < next.GetMiddle() - next.reach) return false;
+    const double kink = before.kink + next.kink, jump = before.jump + next.jump, reach = GetReach(kink, jump),
+                 gap = next.to - before.from;
+    if (gap <= 2 * close_ || reach >= 0.5 * gap + close_) {
+      next.from = before.from, next.to = std::max(before.to, next.to), next.sides[0] = before.sides[0];
+      next.kink = kink, next.jump = jump, next.reach = std::max(reach, 0.5 * gap + close_);
+      return true;
+    }
+    constexpr double kPart = 0.4;
+    const double room = next.from - before.to;
+    for (Crossing* const crossing : {&before, &next})
+      crossing->reach = std::min(crossing->reach, 0.5 * (crossing->to - crossing->from) + kPart * room);
+    return false;
+  }
+
+  // The place of the curve that lies so far along the way from x.
+  bool FindBeside(const double* x, const double* way, double length, Place& place) const {
+    double normal[4], level = 0, along = 0;
+    for (int k = 0; k < 4; ++k) {
+      place.x[k] = x[k] + length * way[k], normal[k] = way[k] * pair_.speed[k] * pair_.speed[k];
+      level += normal[k] * place.x[k];
+    }
+    if (system_.SolveOnHyperPlane(part_, normal, -level, place.x) != VekMathOK ||
+        system_.EvalTangent(place.x, place.way) != VekMathOK)
+      return false;
+    const double speed = MeasureSpeed(0, place.x, place.way);
+    for (int k = 0; k < 4; ++k) along += normal[k] * place.way[k];
+    for (double& c : place.way) c *= (along < 0 ? -1 : 1) / speed;
+    return speed > 0;
+  }
+
   // False where the track runs along the line, or the line is nothing to it.
   bool FindSides(int point, int k, double line, Crossing& crossing) const {
     constexpr double kLeastSine = 1e-3;
     const double from = track_[point - 1][k], way = track_[point][k] - from;
-    crossing.share = (line - from) / way;
     double x[4], normal[4] = {}, tangent[4];
-    pair_.EvalOnTrack(track_, point - 1 + crossing.share, x);
+    pair_.EvalOnTrack(track_, point - 1 + (line - from) / way, x);
     x[k] = line, normal[k] = 1;
     if (system_.SolveOnHyperPlane(part_, normal, -line, x) != VekMathOK ||
         system_.EvalTangent(x, tangent) != VekMathOK ||
         !(std::fabs(tangent[k]) * pair_.speed[k] > kLeastSine * pair_.ComputeLength(tangent)))
       return false;
-    VekMathVector u, v;
-    pair_.surface[0]->EvalFirstDeriv(pair_.surface[0]->CreateParam(x[0], x[1]), u, v);
-    const double length = (u * tangent[0] + v * tangent[1]).Norm(), sense = tangent[k] * way < 0 ? -1 : 1;
-    if (!(length > 0)) return false;
+    const double speed = MeasureSpeed(0, x, tangent), sense = tangent[k] * way < 0 ? -1 : 1;
+    if (!(speed > 0)) return false;
+    for (double& c : tangent) c *= sense / speed;
     for (const int side : {0, 1}) {
       Place& place = crossing.sides[side];
-      const double step = (side == 0 ? -sense : sense) * kAside * pair_.resolution / length;
-      for (int c = 0; c < 4; ++c) place.x[c] = x[c] + step * tangent[c];
-      if (system_.SolveOnHyperPlane(part_, normal, -place.x[k], place.x) != VekMathOK ||
-          system_.EvalTangent(place.x, place.way) != VekMathOK)
+      if (!FindBeside(x, tangent, side == 0 ? -hair_ : hair_, place) ||
+          (place.x[k] - line) * way * (side == 0 ? -1 : 1) <= 0)
         return false;
-      if (place.way[k] * way < 0)
-        for (double& c : place.way) c = -c;
     }
-    // A slight jump is none to an arc that is as long as the step.
-    constexpr double kShare = 1. / 64;  // of the jump and the squared length, by which the arc is off
-    const double step = pair_.EvalPoint(track_[point - 1]).DistanceTo(pair_.EvalPoint(track_[point]));
-    const VekMathVector jump = EvalBend(k / 2, crossing.sides[1]) - EvalBend(k / 2, crossing.sides[0]);
-    return kShare * jump.Norm() * step * step > kArcTolerance * pair_.resolution;
+    double change[4];
+    for (int c = 0; c < 4; ++c) change[c] = crossing.sides[1].way[c] - crossing.sides[0].way[c];
+    crossing.kink = std::max(MeasureSpeed(0, x, change), MeasureSpeed(1, x, change));
+    crossing.jump = (EvalBend(k / 2, crossing.sides[1]) - EvalBend(k / 2, crossing.sides[0])).Norm();
+    const VekMathPoint at = pair_.EvalPoint(x);
+    const double before = at.DistanceTo(pair_.EvalPoint(track_[point - 1])),
+                 behind = at.DistanceTo(pair_.EvalPoint(track_[point])), step = GetStep(point);
+    crossing.from = crossing.to = GetPosition(point - 1) + step * before / (before + behind);
+    const double most = GetReach(crossing.kink, crossing.jump);
+    if (2 * most >= step) return false;  // slight ones are none to an arc that is as long as the step
+    // The shorter the arc, the more a kink bends it; and the longer it is, the more of the curve bends as parameters
+    // do.
+    constexpr double kOfKink = 0.75, kShare = 0.02;  // of the bend that the curve has anyway
+    crossing.reach =
+        std::clamp(kOfKink * crossing.kink / (kShare * EvalTurn(point) / step), close_, std::max(most, close_));
+    return true;
+  }
+
+  VekMathVector EvalWay(int side, const double* x, const double* way) const {
+    VekMathVector u, v;
+    pair_.surface[side]->EvalFirstDeriv(pair_.CreateParam(side, x), u, v);
+    return u * way[2 * side] + v * way[2 * side + 1];
+  }
+  double MeasureSpeed(int side, const double* x, const double* way) const { return EvalWay(side, x, way).Norm(); }
+
+  // The angle by which the track turns on the way to a point.
+  double EvalTurn(int point) const {
+    double way[4];
+    VekMathVector ways[2];
+    for (const int end : {0, 1})
+      track_.GetVector(point - 1 + end, way), ways[end] = EvalWay(0, track_[point - 1 + end], way);
+    return ways[0].GetAngleTo(ways[1]);
   }
 
   // How a surface bends along the track, for a way of length 1 in space.
   VekMathVector EvalBend(int side, const Place& place) const {
     const VekSurface& surface = *pair_.surface[side];
-    const VekSurParam at = surface.CreateParam(place.x[2 * side], place.x[2 * side + 1]);
+    const VekSurParam at = pair_.CreateParam(side, place.x);
     const double a = place.way[2 * side], b = place.way[2 * side + 1];
     VekMathVector u, v, uu, uv, vv;
     surface.EvalFirstDeriv(at, u, v), surface.EvalSecondDeriv(at, uu, uv, vv);
@@ -104,7 +189,9 @@ class BesideLines {
   VekMathImplicitSystem& system_;
   const VekMathIntervalND& part_;
   const VekMathSetOfPointsNDWithVectors& track_;
+  const double close_, hair_;
   std::vector<double> lines_[4];  // inside the part, increasing
+  std::vector<double> positions_ = {0};
 };
 
 }  // namespace
@@ -121,24 +208,27 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekAddPlacesBesideLines(const V
   track.GetVector(last, way), finer->SetLastTangent(way);
   track.GetVector(0, way), finer->SetFirstTangent(way), finer->AddPointWithVector(track[0], way);
   nodes.clear();
-  for (int i = 1; i <= last; ++i) {
-    for (const auto& [share, sides] : lines.Find(i)) {
-      const int end = finer->GetNumberOfPoints() - 1;
-      const bool isNear = lines.IsNear((*finer)[end], sides[0].x);
-      if ((isNear && end == 0) || lines.IsNear(sides[1].x, track[last])) continue;
-      if (isNear && !nodes.empty() && nodes.back() == end) {
-        // Lines of both surfaces cross the curve in one place, or nearly: both nodes stand beside all of them.
-        for (const int side : {0, 1})
-          if (const int node = end - 1 + side; lines.IsAhead((*finer)[node], sides[side]) == (side == 1))
-            finer->ReplacePoint(node, sides[side].x), finer->ReplaceVector(node, sides[side].way);
-        continue;
-      }
-      if (isNear) finer->RemovePoint(end);  // a place of the track on the line gives way to those beside it
-      for (const Place& side : sides)
-        nodes.push_back(finer->GetNumberOfPoints()), finer->AddPointWithVector(side.x, side.way);
-    }
-    if (i < last && lines.IsNear((*finer)[finer->GetNumberOfPoints() - 1], track[i])) continue;
-    track.GetVector(i, way), finer->AddPointWithVector(track[i], way);
+  int next = 1;  // point of the track
+  double reached = 0;
+  const auto goOn = [&](double position) {
+    for (; next < last && lines.GetPosition(next) < position; ++next)
+      if (lines.GetPosition(next) > reached) track.GetVector(next, way), finer->AddPointWithVector(track[next], way);
+  };
+  for (const Crossing& crossing : lines.Find()) {
+    // An end of the track stands beside the lines, too.
+    const double room = 2 * lines.GetClose(), length = lines.GetPosition(last),
+                 start = crossing.GetMiddle() - crossing.reach, end = crossing.GetMiddle() + crossing.reach;
+    if (crossing.from < room || crossing.to > length - room) continue;
+    Place places[2];
+    if (!lines.FindEnd(crossing, 0, places[0]) || !lines.FindEnd(crossing, 1, places[1])) continue;
+    constexpr double kBeside = 0.25;  // of the reach
+    goOn(start - kBeside * crossing.reach);
+    for (const int side : {0, 1})
+      if (side == 0 ? start > room : end < length - room)
+        nodes.push_back(finer->GetNumberOfPoints()), finer->AddPointWithVector(places[side].x, places[side].way);
+    reached = end + kBeside * crossing.reach;
   }
+  goOn(lines.GetPosition(last));
+  track.GetVector(last, way), finer->AddPointWithVector(track[last], way);
   return nodes.empty() ? nullptr : std::move(finer);
 }

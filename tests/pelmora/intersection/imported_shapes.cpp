@@ -235,6 +235,26 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenlyBesideLinesBetweenPatches) {
   }
 }
 
+// Three decimals leave slight kinks between the patches of a pipe. An arc over one bends the less the longer it is.
+TEST(ImportedShapes, MeetInEdgesThatHardlyBendOverKinks) {
+  constexpr double kRadius = 10;
+  const TestModel m;
+  for (int turn = 0; turn < 16; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekSurface* const plane = m.factory->CreatePlane(place * VekMathPoint(0, 0, 0), place * VekMathPoint(1, 0, 0),
+                                                     place * VekMathPoint(0, 1, 0));
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, plane, Import(m.factory, place, MakePipe(kRadius, -5, 5), 1e-3), VekSkillRunNow));
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const std::unique_ptr<VekMaxCurveCurvature> bend(
+          VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+      bend->Run();
+      EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, 0.05) << turn;
+    }
+  }
+}
+
 // Moulds part where the seam is. Rounding leads the line there from one of its sides to the other.
 TEST(ImportedShapes, PartAlongTheirSeamInOneLine) {
   const TestModel m;
