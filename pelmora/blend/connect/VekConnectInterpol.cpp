@@ -143,6 +143,8 @@ double VekConnectInterpol::Quality(const double* X) {
   VekBlendContact contacts[kMostContacts];
   VekMathVector across[kMostContacts], along[kMostContacts];
   const double squareLength = MeasureLengths(X, contacts, across);
+  // A curve on a surface can't leave its tangent planes, and goes on over slight kinks between them.
+  if (!layout_.HasSurface()) return squareLength;
   double squareAngle = 0, fastest = 0;
   // A border that hardly moves has no reliable direction: the blend is as round there as about a point.
   constexpr double kSlow = 1e-3;  // of the fastest border's speed

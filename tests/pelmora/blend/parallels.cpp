@@ -8,6 +8,7 @@
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "GrowsWithin.h"
+#include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "PlaceFunction.h"
 #include "ReplayChecks.h"
@@ -27,6 +28,7 @@
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
@@ -45,6 +47,7 @@
 #include "VekSphere.h"
 #include "VekSplineLaw.h"
 #include "VekTorus.h"
+#include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekDistanceTool.h"
 #include "pelmora/blend/VekEnhancedDistanceTool.h"
@@ -53,6 +56,7 @@
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekParallelUtilities.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -316,6 +320,31 @@ TEST(Parallels, LieBesideLinesThatWereRounded) {
     for (const int side : {1, -1}) {
       VekParallelConnectTool& tool = model.Tool(side, 5);
       EXPECT_NEAR(ExpectParallel(*model.Create(line, plane, tool), line, plane, tool), 100, 0.01) << off << side;
+    }
+  }
+}
+
+// Three decimals leave slight kinks between the patches of a pipe. They are none of the circles on it.
+TEST(Parallels, BendEvenlyOverKinks) {
+  constexpr double kRadius = 10;
+  for (int turn = 0; turn < 8; ++turn) {
+    Model model;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekSurface* const pipe = Import(model.factory, place, MakePipe(kRadius, -5, 30), 1e-3);
+    VekSurface* const floor = model.Plane(place * VekMathPoint(0, 0, 0), place * VekMathPoint(1, 0, 0),
+                                          place * VekMathPoint(0, 1, 0), -100, -100, 100, 100);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, floor, pipe, VekSkillRunNow));
+    while (meeting->NextCurve()) {
+      const std::unique_ptr<VekConnect> blend = model.Create(meeting->GetEdgeCurve(), pipe, model.Tool(0, 3));
+      blend->Run();
+      for (blend->Beginning(); blend->Next();) {
+        const VekCurve* const circle = blend->GetPiece()->GetGuide(1);
+        const std::unique_ptr<VekMaxCurveCurvature> bend(
+            VekCreateMaxCurveCurvature(model.factory, model.newest, circle, circle->GetLimits()));
+        bend->Run();
+        EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, 0.05) << turn;
+      }
     }
   }
 }
