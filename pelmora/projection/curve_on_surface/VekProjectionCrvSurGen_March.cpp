@@ -438,6 +438,10 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
     });
     return !isKnown;
   };
+  // Where a branch leaves the surface at next to no angle, a march beside its end gets no farther, and one beside that.
+  const auto isStuck = [&](const VekProjectionPlace& start, const VekMathSetOfPointsNDWithVectors& track, bool isEnd) {
+    return pair.IsSamePlace(track[isEnd ? track.GetNumberOfPoints() - 1 : 0], start.x);
+  };
   for (size_t i = 0; i < starts.size(); ++i) {  // the list may grow
     const VekProjectionPlace start = starts[i];
     CheckInterrupt();
@@ -450,7 +454,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
       VekReachEnds(pair, *track);
       VekProjectionPlace next;
       for (const bool isEnd : {false, true})
-        if (starts.size() < most &&
+        if (starts.size() < most && !(i >= given && isStuck(start, *track, isEnd)) &&
             (VekGoOnInside(pair, *track, isEnd, next) || VekCrossCrease(pair, *track, isEnd, next)) && isNew(next))
           added.Add(next.x[2], starts.size()), starts.push_back(next);
       marched.Add(std::move(track));
