@@ -2,11 +2,14 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 
 #include "PelmoraExport.h"
 
+class VekCurve;
 class VekSurLimits;
 class VekSurface;
+struct VekAlignedShape;
 struct VekSimpleShape;
 
 // The plane, cylinder, cone, ball or ring that an imported surface was meant to be, with the parameters of the surface:
@@ -21,12 +24,19 @@ class PELMORA_EXPORT VekMeantShape {
   // surfaces.
   static std::array<std::shared_ptr<const VekMeantShape>, 2> FindPair(const VekSurface* const* surfaces,
                                                                       const VekSurLimits* limits, double resolution);
+  // The same for a surface that is asked about together with a curve.
+  static std::shared_ptr<const VekMeantShape> Find(const VekSurface& surface, const VekSurLimits& limits,
+                                                   const VekCurve& curve, double resolution);
   // Up to the third order, as VekSurface::EvalJet does.
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const;
+  double GetOff() const { return off_; }  // how far rounding has moved places of the surface
 
  private:
-  bool KeepsTo(const VekSurLimits& limits, double resolution) const;
+  static std::shared_ptr<const VekMeantShape> Find(const VekSurface& surface, const VekSurLimits& limits,
+                                                   const std::optional<VekAlignedShape>& aligned, double resolution);
+  double MeasureOff(const VekSurLimits& limits) const;
 
   const VekSurface* surface_ = nullptr;
   std::shared_ptr<const VekSimpleShape> shape_;
+  double off_ = 0;
 };

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <climits>
+#include <memory>
 
 #include "VekMathImplicitSystem.h"
 
 class VekMathFunctionX;
 class VekMathFunctionXY;
 class VekMathInterval;
+class VekMeantShape;
 class VekSteadyTangents;
 class VekSurLimits;
 
@@ -48,6 +50,8 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   // Evaluates only the patches that these limits of the surface touch: beyond them the outermost ones go on, also over
   // a fold. For the systems that the factory functions make of geometry.
   void SetPatches(const VekSurLimits& limits);
+  // Evaluates the exact shape in place of the imported surface, in these systems. Null: the surface.
+  void SetShape(const std::shared_ptr<const VekMeantShape>& shape) { shape_ = shape; }
 
  protected:
   // The surface with its derivatives u, v, uu, uv, vv, and the curve with its first one.
@@ -67,6 +71,7 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   double squareNull_;
   double units_[3] = {1, 1, 1};
   int firstPatch_[2] = {INT_MIN, INT_MIN}, lastPatch_[2] = {INT_MAX, INT_MAX};
+  std::shared_ptr<const VekMeantShape> shape_;
 
  private:
   bool RunsAhead(const double* x, const double* tangent) const;

@@ -1,5 +1,6 @@
 #include "pelmora/intersection/VekMeantShape.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekAlignedShapes.h"
@@ -55,35 +56,47 @@ std::array<std::shared_ptr<const VekMeantShape>, 2> VekMeantShape::FindPair(cons
                                                                             double resolution) {
   const auto aligned = VekAlignedShape::FindPair(surfaces, limits, resolution);
   std::array<std::shared_ptr<const VekMeantShape>, 2> found;
-  for (const size_t s : {0, 1}) {
-    const auto take = [&](const VekSimpleShape& shape) {
-      auto meant = std::make_shared<VekMeantShape>();
-      meant->surface_ = surfaces[s], meant->shape_ = std::make_shared<const VekSimpleShape>(shape);
-      if (meant->KeepsTo(limits[s], resolution)) found[s] = std::move(meant);
-    };
-    if (aligned[s]) {
-      take(aligned[s]->meant);
-      if (!found[s]) take(*aligned[s]->own);
-    } else if (const auto flat = VekAlignedShape::FindOwn(*surfaces[s], resolution);
-               flat && flat->kind == VekSimpleShape::Flat) {
-      take(*flat);
-    }
-  }
+  for (const size_t s : {0, 1}) found[s] = Find(*surfaces[s], limits[s], aligned[s], resolution);
   return found;
 }
 
-// Whether the surface lies within the resolution of the shape, which may have been moved there by more.
-bool VekMeantShape::KeepsTo(const VekSurLimits& limits, double resolution) const {
-  constexpr double kSure = 0.95;  // of that: between these places it hardly gets farther away
+std::shared_ptr<const VekMeantShape> VekMeantShape::Find(const VekSurface& surface, const VekSurLimits& limits,
+                                                         const VekCurve& curve, double resolution) {
+  return Find(surface, limits, VekAlignedShape::Find(surface, limits, resolution, curve), resolution);
+}
+
+std::shared_ptr<const VekMeantShape> VekMeantShape::Find(const VekSurface& surface, const VekSurLimits& limits,
+                                                         const std::optional<VekAlignedShape>& aligned,
+                                                         double resolution) {
+  // The surface must lie within the resolution of the shape, which may have been moved there by more.
+  constexpr double kSure = 0.95;  // of that: between the places measured it hardly gets farther away
+  const auto take = [&](const VekSimpleShape& shape) -> std::shared_ptr<const VekMeantShape> {
+    auto meant = std::make_shared<VekMeantShape>();
+    meant->surface_ = &surface, meant->shape_ = std::make_shared<const VekSimpleShape>(shape);
+    meant->off_ = meant->MeasureOff(limits);
+    return meant->off_ <= kSure * resolution ? meant : nullptr;
+  };
+  if (aligned) {
+    auto meant = take(aligned->meant);
+    return meant ? meant : take(*aligned->own);
+  }
+  const auto flat = VekAlignedShape::FindOwn(surface, resolution);
+  return flat && flat->kind == VekSimpleShape::Flat ? take(*flat) : nullptr;
+}
+
+double VekMeantShape::MeasureOff(const VekSurLimits& limits) const {
+  double most = 0;
   for (const VekSmoothCell& cell : VekFindSmoothCells(*surface_, limits))
     for (const double s : {0., 0.25, 0.5, 0.75, 1.})
       for (const double t : {0., 0.25, 0.5, 0.75, 1.}) {
         const double u = std::lerp(cell.low[0], cell.high[0], s), v = std::lerp(cell.low[1], cell.high[1], t);
         double own[3], meant[3];
         surface_->EvalJet(cell.i, cell.j, u, v, 0, own), EvalJet(cell.i, cell.j, u, v, 0, meant);
-        if (!(VekMathPoint(own).DistanceTo(VekMathPoint(meant)) <= kSure * resolution)) return false;
+        const double off = VekMathPoint(own).DistanceTo(VekMathPoint(meant));
+        if (!std::isfinite(off)) return HUGE_VAL;
+        most = std::max(most, off);
       }
-  return true;
+  return most;
 }
 
 void VekMeantShape::EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const {

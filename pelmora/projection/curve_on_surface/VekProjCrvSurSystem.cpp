@@ -24,6 +24,7 @@
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/intersection/VekMeantShape.h"
 
 namespace {
 
@@ -239,7 +240,10 @@ class OfGeometry : public System {
     double jet[3 * VekJetSize(2)], local, rows[6];
     surface_.GetParamReference()->Locate(u, v, patch[0], patch[1]);
     for (const int k : {0, 1}) patch[k] = std::clamp(patch[k], this->firstPatch_[k], this->lastPatch_[k]);
-    surface_.EvalJet(patch[0], patch[1], u, v, order, jet);
+    if (this->shape_)
+      this->shape_->EvalJet(patch[0], patch[1], u, v, order, jet);
+    else
+      surface_.EvalJet(patch[0], patch[1], u, v, order, jet);
     for (int k = 0; k < VekJetSize(order); ++k)
       for (int i = 0; i < 3; ++i) at.s[k][i] = kVekJetFactor[k] * jet[3 * k + i];
     for (int r = 0; r < 2 && steady_; ++r) {

@@ -189,10 +189,42 @@ bool VekProjectionCrvSurResultCurve::IsClosed() const {
          start.DistanceTo(pair_->EvalFoot(middle)) > pair_->resolution;
 }
 
-// Whether the image runs along a line of the parameter plane, without turning back; `tolerance` in resolutions.
-bool VekProjectionCrvSurResultCurve::IsStraight(double tolerance) const {
+// The line of the parameter plane along which the image runs; `tolerance` in resolutions.
+std::optional<VekProjectionCrvSurResultCurve::Line> VekProjectionCrvSurResultCurve::FindLine(double tolerance) const {
+  Line line;
+  double ends[2][3];
+  GetUVWExtremities(ends[0], ends[1]);
+  for (const int end : {0, 1}) std::copy_n(ends[end], 2, line.ends[end]);
+  if (IsStraight(line, tolerance)) return line;
+  // Close beside a pole a way to it may turn aside: the parameter around the pole has hardly any length there. It
+  // counts as that of the place farthest from all poles.
+  const auto getWayToPoles = [&](const double* x) {
+    double way = HUGE_VAL;
+    for (const VekProjectionPair::Pole& pole : pair_->poles)
+      way = std::min(way, pole.point.DistanceTo(pair_->EvalFoot(x)));
+    return way;
+  };
+  if (pair_->poles.empty()) return std::nullopt;
+  int farthest = 0;
+  for (int i = 1; i < track_->GetNumberOfPoints(); ++i)
+    if (getWayToPoles((*track_)[i]) > getWayToPoles((*track_)[farthest])) farthest = i;
+  const int around = 1 - pair_->poles[0].k;
+  bool isMoved = false;
+  for (const int end : {0, 1}) {
+    double moved[3] = {ends[end][0], ends[end][1], 0};
+    moved[around] = (*track_)[farthest][around];
+    if (getWayToPoles(ends[end]) <= 2 * pair_->resolution &&
+        pair_->EvalFoot(ends[end]).DistanceTo(pair_->EvalFoot(moved)) <=
+            std::max(tolerance, kArcTolerance) * pair_->resolution)
+      line.ends[end][around] = moved[around], isMoved = true;
+  }
+  return isMoved && IsStraight(line, tolerance) ? std::optional(line) : std::nullopt;
+}
+
+// Whether the image keeps to a line, without turning back.
+bool VekProjectionCrvSurResultCurve::IsStraight(const Line& line, double tolerance) const {
   const int n = track_->GetNumberOfPoints();
-  const double *a = (*track_)[0], *b = (*track_)[n - 1];
+  const double *a = line.ends[0], *b = line.ends[1];
   const double chord[2] = {(b[0] - a[0]) * pair_->speed[0], (b[1] - a[1]) * pair_->speed[1]};
   const double length = std::hypot(chord[0], chord[1]), allowed = tolerance * pair_->resolution;
   if (length <= pair_->resolution) return false;
@@ -200,12 +232,13 @@ bool VekProjectionCrvSurResultCurve::IsStraight(double tolerance) const {
   const auto isOnLine = [&](const double* x) {
     const double d[2] = {(x[0] - a[0]) * pair_->speed[0], (x[1] - a[1]) * pair_->speed[1]};
     const double along = (d[0] * chord[0] + d[1] * chord[1]) / length;
-    if (std::fabs(d[0] * chord[1] - d[1] * chord[0]) / length > allowed || along < former - allowed) return false;
+    if (along < former - allowed) return false;
     former = along;
-    // Small patches can be a thousand times as fast as the surface is on average.
+    // Small patches can be a thousand times as fast as the surface is on average, and beside a pole it stands still.
     const double share = along / length, onLine[2] = {std::lerp(a[0], b[0], share), std::lerp(a[1], b[1], share)};
-    return pair_->EvalFoot(x).DistanceTo(pair_->EvalFoot(onLine)) <=
-           std::max(tolerance, kArcTolerance) * pair_->resolution;
+    const double away = pair_->EvalFoot(x).DistanceTo(pair_->EvalFoot(onLine));
+    return away <= allowed || (away <= std::max(tolerance, kArcTolerance) * pair_->resolution &&
+                               std::fabs(d[0] * chord[1] - d[1] * chord[0]) / length <= allowed);
   };
   // Where the curve passes beside the surface by less than the resolution, there is no solution to be found between two
   // places on a border.
@@ -338,9 +371,9 @@ VekPCurve* VekProjectionCrvSurResultCurve::CopyOwnImage() {
   return image;
 }
 
-VekPCurve* VekProjectionCrvSurResultCurve::CreatePLine() {
+VekPCurve* VekProjectionCrvSurResultCurve::CreatePLine(const Line& way) {
   VekSurface* const surface = pair_->surface;
-  const double *a = (*track_)[0], *b = (*track_)[track_->GetNumberOfPoints() - 1];
+  const double *a = way.ends[0], *b = way.ends[1];
   VekTemporary<VekPCurve> line(
       pair_->factory->CreatePLine(surface->CreateParam(a[0], a[1]), surface->CreateParam(b[0], b[1]), surface));
   if (!line) return nullptr;
@@ -351,10 +384,12 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePLine() {
 VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   VekSurface* const surface = pair_->surface;
   const int n = track_->GetNumberOfPoints();
-  if (IsStraight(kStraightTolerance)) return CreatePLine();
+  if (const auto line = FindLine(std::max(kStraightTolerance, pair_->GetRounding() / pair_->resolution)))
+    return CreatePLine(*line);
   if (VekPCurve* const image = CopyOwnImage()) return image;
   // The image of a rim winds about the border, by less than the resolution: the border stands for it.
-  if (RunsAlongBorder() && IsStraight(kRimTolerance)) return CreatePLine();
+  if (RunsAlongBorder())
+    if (const auto line = FindLine(kRimTolerance)) return CreatePLine(*line);
   arcs_ = std::make_unique<Arcs>();
   auto& [params, points, first, second, interpol] = *arcs_;
   double middle[3];

@@ -42,9 +42,13 @@ class VekProjectionCrvSurResultCurve {
 
  private:
   double MeasureDistance() const;
-  bool IsStraight(double tolerance) const;
+  struct Line {
+    double ends[2][2];
+  };
+  std::optional<Line> FindLine(double tolerance) const;
+  bool IsStraight(const Line& line, double tolerance) const;
   bool RunsAlongBorder() const;
-  VekPCurve* CreatePLine();
+  VekPCurve* CreatePLine(const Line& line);
   VekPCurve* CreatePCurve();
   VekPCurve* CopyOwnImage();  // null when the curve has none
   template <class Visit>

@@ -22,6 +22,7 @@
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/intersection/VekMeantShape.h"
 
 // Limits wider than the whole surface, such as those of an endless plane, would give each foot once for each turn.
 static VekSurLimits LimitToWhole(const VekSurface& surface, const VekSurLimits& limits) {
@@ -312,22 +313,47 @@ VekSurParam VekProjectionPair::GetParam(const double* x) const {
   return at;
 }
 
-VekMathPoint VekProjectionPair::EvalFoot(const double* x) const { return surface->EvalPoint(GetParam(x)); }
+void VekProjectionPair::SetShape(const std::shared_ptr<const VekMeantShape>& shape) {
+  shape_ = shape;
+  system->SetShape(shape);
+  if (shape) std::erase_if(creases, [](const VekCrease& crease) { return crease.k < 2; });
+}
+
+double VekProjectionPair::GetRounding() const { return shape_ ? shape_->GetOff() : 0; }
+
+VekMathPoint VekProjectionPair::EvalFoot(const double* x) const {
+  if (!shape_) return surface->EvalPoint(GetParam(x));
+  double jet[3];
+  EvalShape(x, 0, jet);
+  return VekMathPoint(jet);
+}
+
+void VekProjectionPair::EvalShape(const double* x, int order, double* jet) const {
+  const VekSurParam at = GetParam(x);
+  shape_->EvalJet(at.GetPatchU(), at.GetPatchV(), x[0], x[1], order, jet);
+}
 
 VekMathPoint VekProjectionPair::EvalCurve(const double* x) const { return curve->EvalPoint(curve->CreateParam(x[2])); }
 
 double VekProjectionPair::GetMiss(const double* x) const {
-  VekSurEvalLocal on;
-  surface->Eval(GetParam(x),
-                direction ? VekSurEvalCommand::EvalPoint : VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalNormal,
-                on);
-  const VekMathVector gap = EvalCurve(x) - VekMathPoint(on.values);
+  if (direction) return ((EvalCurve(x) - EvalFoot(x)) ^ *direction).Norm();
+  VekMathPoint foot;
   VekMathVector normal(0, 0, 0);
-  if (direction)
-    normal = *direction;
-  else if (!on.GetNormal(normal))
-    return gap.Norm();
-  return (gap ^ normal).Norm();
+  bool hasNormal;
+  if (shape_) {
+    double jet[9];
+    EvalShape(x, 1, jet);
+    foot = VekMathPoint(jet), normal = VekMathVector(jet + 3) ^ VekMathVector(jet + 6);
+    const double length = normal.Norm();
+    hasNormal = length > 0;
+    if (hasNormal) normal = normal * (1 / length);
+  } else {
+    VekSurEvalLocal on;
+    surface->Eval(GetParam(x), VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalNormal, on);
+    foot = VekMathPoint(on.values), hasNormal = on.GetNormal(normal);
+  }
+  const VekMathVector gap = EvalCurve(x) - foot;
+  return hasNormal ? (gap ^ normal).Norm() : gap.Norm();
 }
 
 bool VekProjectionPair::HasManyFeet(const double* x) const {

@@ -18,6 +18,7 @@
 
 class VekCurve;
 class VekGeoFactory;
+class VekMeantShape;
 class VekOffsetSurface;
 class VekSurface;
 
@@ -41,6 +42,10 @@ class VekProjectionPair {
   VekProjectionPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
                     const VekCrvLimits& onCurve, VekSurface* surface, const VekSurLimits& onSurface,
                     const VekMathVector* direction, double besidePoles = 1);
+
+  // From now on feet are those on the exact shape that the surface was meant to be; null: those on the surface.
+  void SetShape(const std::shared_ptr<const VekMeantShape>& shape);
+  double GetRounding() const;  // how far that has moved places of the surface
 
   VekMathPoint EvalFoot(const double* x) const;
   VekMathPoint EvalCurve(const double* x) const;
@@ -98,11 +103,11 @@ class VekProjectionPair {
   const VekTolerance& tolerance;
   const double resolution;
   double onAxis = 0.2 * resolution;  // a curve so close to an axis lies on it
-  VekMathIntervalND domain{3};  // it ends a little before poles
-  VekMathIntervalND wide{3};    // with what lies close beside its borders
-  struct Pole {                 // a border that is one point
-    int k;                      // unknown that is constant there
-    double inside, border;      // where the domain ends, and the pole
+  VekMathIntervalND domain{3};       // it ends a little before poles
+  VekMathIntervalND wide{3};         // with what lies close beside its borders
+  struct Pole {                      // a border that is one point
+    int k;                           // unknown that is constant there
+    double inside, border;           // where the domain ends, and the pole
     VekMathPoint point;
   };
   std::vector<Pole> poles;
@@ -132,6 +137,7 @@ class VekProjectionPair {
   VekMathSetOfPointsNDWithVectors FromEven(const VekMathSetOfPointsNDWithVectors& track) const;
 
  private:
+  std::shared_ptr<const VekMeantShape> shape_;
   std::vector<double> arcs_;  // where those of the curve begin, and the end of the last one
   int firstPatch_[2], lastPatch_[2];
   const VekSurface* FindFootSurface();
@@ -146,5 +152,6 @@ class VekProjectionPair {
   double FindJump(double low, double high, const VekMathVector* slopes) const;
   VekMathPoint EvalFootAt(double share) const;
   VekSurParam GetParam(const double* x) const;
+  void EvalShape(const double* x, int order, double* jet) const;
   bool Clamp(double* x) const;
 };

@@ -15,6 +15,8 @@
 #include "VekMathPlane.h"
 #include "VekPCurve.h"
 #include "VekSphere.h"
+#include "pelmora/analysis/VekMaxCurveCurvature.h"
+#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/mass/VekMassProperties1D.h"
@@ -39,7 +41,9 @@ TEST(ImportedShapes, HaveTheImagesOfExactOnes) {
     double length;
   } cases[] = {{"through a ball", makeLine(x * 40), ball, 2, 0},
                {"along the axis of a pipe", makeLine(z * 20), pipe, 0, 0},
-               {"around a pipe", makeCircle(30), pipe, 0, 2 * Vek2PI * 20}};  // on both sides
+               {"around a pipe", makeCircle(30), pipe, 0, 2 * Vek2PI * 20},  // on both sides
+               {"over the poles of a ball", m.factory->CreateCircle(30, VekMathPlane(centre, x, z), 0, Vek2PI), ball, 0,
+                2 * Vek2PI * 20}};
   for (const auto& [name, curve, shape, points, length] : cases)
     for (VekSurface* const surface : {shape, MakeRoundedCopy(shape, 1e-3)}) {
       SCOPED_TRACE(testing::Message() << name << ", on a " << surface->IsA());
@@ -47,8 +51,14 @@ TEST(ImportedShapes, HaveTheImagesOfExactOnes) {
           VekCreateProjection(m.factory, m.newest, curve, nullptr, surface, nullptr, nullptr, VekSkillRunNow));
       EXPECT_EQ(op->GetNumberOfPoints(), points);
       double sum = 0;
-      while (op->NextCurve())
-        sum += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetPCurve()))->GetLength();
+      while (op->NextCurve()) {
+        VekPCurve* const image = op->GetPCurve();
+        sum += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(image))->GetLength();
+        const std::unique_ptr<VekMaxCurveCurvature> bend(
+            VekCreateMaxCurveCurvature(m.factory, m.newest, image, image->GetLimits()));
+        bend->Run();
+        EXPECT_NEAR(bend->GetMaxCurvature(), 1. / 20, 1e-3);
+      }
       EXPECT_NEAR(sum, length, 0.01);
     }
 }
