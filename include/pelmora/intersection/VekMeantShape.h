@@ -2,7 +2,6 @@
 
 #include <array>
 #include <memory>
-#include <optional>
 
 #include "PelmoraExport.h"
 
@@ -32,8 +31,8 @@ class PELMORA_EXPORT VekMeantShape {
   double GetOff() const { return off_; }  // how far rounding has moved places of the surface
 
  private:
-  static std::shared_ptr<const VekMeantShape> Find(const VekSurface& surface, const VekSurLimits& limits,
-                                                   const std::optional<VekAlignedShape>& aligned, double resolution);
+  static std::shared_ptr<const VekMeantShape> Make(const VekSurface& surface, const VekSurLimits& limits,
+                                                   const VekAlignedShape* aligned, double resolution);
   double MeasureOff(const VekSurLimits& limits) const;
 
   const VekSurface* surface_ = nullptr;

@@ -149,6 +149,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
   std::vector<VekCrvLimits> CutAtUprightPlaces() const;
   bool ProjectOnTwin(const std::shared_ptr<VekProjectionPair>& pair);
+  void IgnoreKinks(VekProjectionPair& pair) const;
   bool AddExactImage(const std::shared_ptr<VekProjectionPair>& pair);
   void March(const std::shared_ptr<VekProjectionPair>& pair, const double* given);
   void MarchRest(const VekProjectionPair& whole);
@@ -157,7 +158,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void FindStarts(Images& images, const double* given) const;
   void FindTracks(Images& images);
   bool FollowFold(Images& images, const double* x, int k, double fold, const VekMathIntervalND& part);
-  void FollowFolds(Images& images, const std::vector<VekProjectionPlace>& feet);
+  void FollowFolds(Images& images, const std::vector<VekProjectionPlace>& feet, bool isSlight = false);
   void FollowWholeBorders(Images& images) const;
   void MarchFromStarts(Images& images);
   void TakeTrack(Images& images, const std::unique_ptr<VekMathSetOfPointsNDWithVectors>& track);

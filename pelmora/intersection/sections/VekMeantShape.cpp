@@ -2,8 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <optional>
 
 #include "VekAlignedShapes.h"
+#include "VekNurbsNet.h"
+#include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
@@ -49,6 +53,46 @@ class Series {
   double c_[(kOrder + 1) * (kOrder + 2) / 2] = {};
 };
 
+// That of a NURBS surface, whatever its outline.
+std::optional<VekSimpleShape> FindPlane(const VekSurface& surface, double resolution) {
+  if (!surface.IsATypeOf(VekNurbsSurface::kType)) return std::nullopt;
+  const VekNurbsNet net(static_cast<const VekNurbsSurface&>(surface).GetDefinition(), 0);
+  const size_t n = net.GetLength(), m = net.GetLines();
+  // The area that so many control points each way span.
+  const auto getArea = [&](size_t steps) {
+    const auto get = [&](size_t i, size_t j) {
+      return net.GetPoint(i * (n - 1) / std::min(steps, n - 1), j * (m - 1) / std::min(steps, m - 1));
+    };
+    VekMathVector area;
+    for (size_t i = 0; i < std::min(steps, n - 1); ++i)
+      for (size_t j = 0; j < std::min(steps, m - 1); ++j)
+        area += (get(i + 1, j + 1) - get(i, j)) ^ (get(i, j + 1) - get(i + 1, j));
+    return area;
+  };
+  VekSimpleShape plane;
+  const auto isNear = [&](const VekMathVector& area, double most) {
+    if (!(area.Norm() > resolution * resolution)) return false;
+    const VekMathVector normal = area * (1 / area.Norm());
+    const VekMathPoint start = net.GetPoint(0, 0);
+    double low = 0, high = 0;
+    for (size_t i = 0; i < n; ++i)
+      for (size_t j = 0; j < m; ++j) {
+        const double height = (net.GetPoint(i, j) - start) * normal;
+        low = std::min(low, height), high = std::max(high, height);
+        if (!(high - low <= 2 * most)) return false;
+      }
+    plane.origin = start + normal * std::midpoint(low, high);
+    plane.directions[0] = std::abs(normal[0]) < 0.9 ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0);
+    plane.SetAxis(normal);
+    return true;
+  };
+  constexpr size_t kFew = 2;
+  constexpr double kRough = 4;  // resolutions: most free forms are farther from the plane of a few places
+  return isNear(getArea(kFew), kRough * resolution) && isNear(getArea(std::max(n, m)), resolution)
+             ? std::optional(plane)
+             : std::nullopt;
+}
+
 }  // namespace
 
 std::array<std::shared_ptr<const VekMeantShape>, 2> VekMeantShape::FindPair(const VekSurface* const* surfaces,
@@ -56,18 +100,20 @@ std::array<std::shared_ptr<const VekMeantShape>, 2> VekMeantShape::FindPair(cons
                                                                             double resolution) {
   const auto aligned = VekAlignedShape::FindPair(surfaces, limits, resolution);
   std::array<std::shared_ptr<const VekMeantShape>, 2> found;
-  for (const size_t s : {0, 1}) found[s] = Find(*surfaces[s], limits[s], aligned[s], resolution);
+  for (const size_t s : {0, 1})
+    found[s] = Make(*surfaces[s], limits[s], aligned[s] ? &*aligned[s] : nullptr, resolution);
   return found;
 }
 
 std::shared_ptr<const VekMeantShape> VekMeantShape::Find(const VekSurface& surface, const VekSurLimits& limits,
                                                          const VekCurve& curve, double resolution) {
-  return Find(surface, limits, VekAlignedShape::Find(surface, limits, resolution, curve), resolution);
+  const auto aligned = VekAlignedShape::Find(surface, limits, resolution, curve);
+  return Make(surface, limits, aligned ? &*aligned : nullptr, resolution);
 }
 
-std::shared_ptr<const VekMeantShape> VekMeantShape::Find(const VekSurface& surface, const VekSurLimits& limits,
-                                                         const std::optional<VekAlignedShape>& aligned,
-                                                         double resolution) {
+// `aligned`: null where the surface is no turned shape.
+std::shared_ptr<const VekMeantShape> VekMeantShape::Make(const VekSurface& surface, const VekSurLimits& limits,
+                                                         const VekAlignedShape* aligned, double resolution) {
   // The surface must lie within the resolution of the shape, which may have been moved there by more.
   constexpr double kSure = 0.95;  // of that: between the places measured it hardly gets farther away
   const auto take = [&](const VekSimpleShape& shape) -> std::shared_ptr<const VekMeantShape> {
@@ -80,8 +126,8 @@ std::shared_ptr<const VekMeantShape> VekMeantShape::Find(const VekSurface& surfa
     auto meant = take(aligned->meant);
     return meant ? meant : take(*aligned->own);
   }
-  const auto flat = VekAlignedShape::FindOwn(surface, resolution);
-  return flat && flat->kind == VekSimpleShape::Flat ? take(*flat) : nullptr;
+  const std::optional<VekSimpleShape> plane = FindPlane(surface, resolution);
+  return plane ? take(*plane) : nullptr;
 }
 
 double VekMeantShape::MeasureOff(const VekSurLimits& limits) const {

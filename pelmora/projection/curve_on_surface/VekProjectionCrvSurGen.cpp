@@ -145,6 +145,7 @@ void VekProjectionCrvSurGen::Project() {
   if (!ProjectCanonically(pair) && !ProjectOnTwin(pair)) {
     const VekCrvLimits part = VekGetSearchedPart(*curve_, onCurve_);
     if (part != onCurve_) onCurve_ = part, pair = CreatePair(part);
+    IgnoreKinks(*pair);
     March(pair, start_ ? start_->data() : nullptr);
     if (start_ && searchesRest_) MarchRest(*pair);
     if (direction_ && !start_) AddOwnImage();

@@ -207,6 +207,13 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
                 [&](const VekProjectionPlace& start) { return images.AreOnFold(start.x, pair->resolution); });
   FindTracks(images);
   FollowFolds(images, feet);
+  // Where patches meet at an angle that rounding has left, the curve may run between the normals of both, and has feet
+  // only on the line between them.
+  if (!pair->direction) {
+    std::vector<VekProjectionPlace> all = images.starts;
+    all.insert(all.end(), images.lonely.begin(), images.lonely.end());
+    FollowFolds(images, all, true);
+  }
   if (!images.folds.empty()) images.ChooseOnFolds();
   if (images.outline)
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
@@ -344,9 +351,23 @@ bool VekProjectionCrvSurGen::FollowFold(Images& images, const double* x, int k, 
 
 // A fold is a border of both its sides, and a curve may run exactly above it: then rounding puts the feet beside it,
 // where the other side has none. So the side is searched again as a surface of its own, with the margin that borders
-// have. `feet` lead to the folds.
-void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekProjectionPlace>& feet) {
+// have. `feet` lead to the folds. `isSlight`: all lines between patches count as such.
+void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekProjectionPlace>& feet, bool isSlight) {
   const VekProjectionPair& pair = *images.pair;
+  const auto getPart = [&](const double* x) {
+    VekMathIntervalND part = pair.GetSmoothPart(x);
+    if (!isSlight) return part;
+    const VekSurParam at = surface_->CreateParam(x[0], x[1]);
+    const VekSurLimits patch = surface_->GetPatchLimits(at.GetPatchU(), at.GetPatchV());
+    if (patch.IsEmpty()) return part;
+    double low[2], high[2];
+    patch.GetExtremities(low[0], low[1], high[0], high[1]);
+    for (const int k : {0, 1}) {
+      part.SetMin(k, std::max(part.GetMin(k), low[k]));
+      if (high[k] < part.GetMax(k)) part.SetMax(k, std::nextafter(high[k], -HUGE_VAL));
+    }
+    return part;
+  };
   struct Side {  // of a fold: where it and the curve begin to be smooth
     int k;
     double fold, from, to, along;
@@ -356,7 +377,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
   const bool hasCorners = HasCorners(pair);
   // Where only the curvature jumps, both sides have the same feet.
   const auto turnsAt = [&](const double* x, int k, double fold, bool isHigh) {
-    if (pair.direction) return true;
+    if (pair.direction || isSlight) return true;
     double sides[2][3];
     VekMathVector normals[2];
     for (const int side : {0, 1}) {
@@ -385,7 +406,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
   };
   // The borders of the surface are searched for the curve as a whole.
   for (const VekProjectionPlace& place : feet) {
-    const VekMathIntervalND part = pair.GetSmoothPart(place.x);
+    const VekMathIntervalND part = getPart(place.x);
     for (const int k : {0, 1})
       for (const bool isHigh : {false, true}) {
         const VekMathInterval &own = part.GetInterval(k), &whole = pair.domain.GetInterval(k);

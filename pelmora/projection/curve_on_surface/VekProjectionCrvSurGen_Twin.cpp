@@ -1,6 +1,7 @@
 // Images on imported cylinders, cones, balls and rings: those on the exact shapes.
 
 #include <algorithm>
+#include <numeric>
 
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekSurface.h"
@@ -55,6 +56,29 @@ bool IsOnSurface(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVe
   return true;
 }
 
+// Whether normals turn at a line between patches.
+bool HasKinks(const VekSurface& surface, const VekSurLimits& limits) {
+  constexpr double kLeast = 1e-12;  // sine
+  const auto getNormal = [&](int i, int j, const double* at) {
+    double jet[9];
+    surface.EvalJet(i, j, at[0], at[1], 1, jet);
+    return VekMathVector(jet + 3) ^ VekMathVector(jet + 6);
+  };
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const VekSmoothCell& cell : VekFindSmoothCells(surface, limits))
+    for (const int k : {0, 1})
+      for (const double share : {0.1, 0.6}) {  // the kink may be twisted
+        if (cell.high[k] >= high[k]) continue;
+        double at[2];
+        at[k] = cell.high[k], at[1 - k] = std::lerp(cell.low[1 - k], cell.high[1 - k], share);
+        const VekMathVector before = getNormal(cell.i, cell.j, at),
+                            behind = getNormal(cell.i + (k == 0), cell.j + (k == 1), at);
+        if ((before ^ behind).Norm() > kLeast * before.Norm() * behind.Norm()) return true;
+      }
+  return false;
+}
+
 }  // namespace
 
 // False for all other surfaces.
@@ -87,4 +111,11 @@ bool VekProjectionCrvSurGen::ProjectOnTwin(const std::shared_ptr<VekProjectionPa
     twin->Translate(point.x, points_.back().x);
   }
   return true;
+}
+
+// Rounding leaves kinks between the patches of a flat face. The curve may run between the normals of two patches, where
+// it has no feet.
+void VekProjectionCrvSurGen::IgnoreKinks(VekProjectionPair& pair) const {
+  if (!direction_ && HasKinks(*surface_, onSurface_))
+    pair.SetShape(VekMeantShape::Find(*surface_, onSurface_, *curve_, pair.resolution));
 }

@@ -384,8 +384,10 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePLine(const Line& way) {
 VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   VekSurface* const surface = pair_->surface;
   const int n = track_->GetNumberOfPoints();
-  if (const auto line = FindLine(std::max(kStraightTolerance, pair_->GetRounding() / pair_->resolution)))
-    return CreatePLine(*line);
+  // Rounding has moved places of the surface along it, too, and those of the curve.
+  constexpr double kRounded = 3, kMostRounded = 1;
+  const double rounding = std::min(kRounded * pair_->GetRounding() / pair_->resolution, kMostRounded);
+  if (const auto line = FindLine(std::max(kStraightTolerance, rounding))) return CreatePLine(*line);
   if (VekPCurve* const image = CopyOwnImage()) return image;
   // The image of a rim winds about the border, by less than the resolution: the border stands for it.
   if (RunsAlongBorder())

@@ -316,7 +316,27 @@ VekSurParam VekProjectionPair::GetParam(const double* x) const {
 void VekProjectionPair::SetShape(const std::shared_ptr<const VekMeantShape>& shape) {
   shape_ = shape;
   system->SetShape(shape);
-  if (shape) std::erase_if(creases, [](const VekCrease& crease) { return crease.k < 2; });
+  if (shape) std::erase_if(creases, [&](const VekCrease& crease) { return crease.k < 2 && !HasLeap(crease); });
+}
+
+// Whether the parameters of the exact shape change their speed at a line between patches by more than rounding.
+bool VekProjectionPair::HasLeap(const VekCrease& crease) const {
+  constexpr double kRounding = 0.01;
+  for (const double share : {0.2, 0.5, 0.8}) {
+    double x[3], jets[2][9];
+    x[crease.k] = crease.value;
+    x[1 - crease.k] = std::lerp(domain.GetMin(1 - crease.k), domain.GetMax(1 - crease.k), share);
+    const VekSurParam at = GetParam(x);
+    for (const int side : {0, 1}) {
+      int patches[2] = {at.GetPatchU(), at.GetPatchV()};
+      patches[crease.k] = std::max(firstPatch_[crease.k], patches[crease.k] - side);
+      shape_->EvalJet(patches[0], patches[1], x[0], x[1], 1, jets[side]);
+    }
+    const VekMathVector speeds[2] = {VekMathVector(jets[0] + 3 * (1 + crease.k)),
+                                     VekMathVector(jets[1] + 3 * (1 + crease.k))};
+    if ((speeds[1] - speeds[0]).Norm() > kRounding * speeds[0].Norm()) return true;
+  }
+  return false;
 }
 
 double VekProjectionPair::GetRounding() const { return shape_ ? shape_->GetOff() : 0; }

@@ -152,6 +152,7 @@ class VekProjectionPair {
   double FindJump(double low, double high, const VekMathVector* slopes) const;
   VekMathPoint EvalFootAt(double share) const;
   VekSurParam GetParam(const double* x) const;
+  bool HasLeap(const VekCrease& crease) const;
   void EvalShape(const double* x, int order, double* jet) const;
   bool Clamp(double* x) const;
 };

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "RoundedCopy.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -12,6 +13,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekPCurve.h"
 #include "VekSphere.h"
@@ -21,6 +23,33 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjectionCrvSur.h"
+
+// A line above the seam of two patches has its whole image there, though rounding turned their normals apart.
+TEST(ImportedShapes, HaveImagesAlongLinesBetweenPatches) {
+  const TestModel m;
+  for (const double bend : {0., 0.01})  // a flat face, and a trough
+    for (int lean = 10; lean < 90; lean += 10) {
+      SCOPED_TRACE(testing::Message() << "bend " << bend << ", " << lean << " degrees");
+      const double angle = lean * VekDegreeToRadian, cosine = std::cos(angle), sine = std::sin(angle);
+      const auto place = [&](double x, double y, double z) {
+        const auto round = [](double value) { return std::round(value * 1e6) / 1e6; };
+        return VekMathPoint(x, round(y * cosine - z * sine), round(y * sine + z * cosine));
+      };
+      const double profile[][2] = {{-15, 225 * bend}, {-7.5, 0}, {0, 0}, {5, 0}, {10, 100 * bend}};
+      VekMathGridOfPoints points(2, 5);
+      for (int j = 0; j < 5; ++j)
+        for (const int i : {0, 1}) points(i, j) = place(i ? 40 : -40, profile[j][0], profile[j][1]);
+      VekSurface* const face =
+          m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(2, {0, 0.6, 1}, {2}), false, points, nullptr);
+      VekCurve* const line = m.factory->CreateLine(place(-30, 0, 20), place(30, 0, 20));
+      const std::unique_ptr<VekProjectionCrvSur> op(
+          VekCreateProjection(m.factory, m.newest, line, nullptr, face, nullptr, nullptr, VekSkillRunNow));
+      double sum = 0;
+      while (op->NextCurve())
+        sum += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetPCurve()))->GetLength();
+      EXPECT_NEAR(sum, 60, 0.01);
+    }
+}
 
 TEST(ImportedShapes, HaveTheImagesOfExactOnes) {
   const TestModel m;
