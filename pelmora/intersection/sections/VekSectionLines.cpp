@@ -124,11 +124,21 @@ VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double l
   // Where the surface only touches the plane, rounding makes it pass there twice.
   constexpr double kRounding = 1e-12;
   const double noise = kRounding * VekBernstein::LargestOf(b, n);
+  // Typed control points let a line pass a border or a crease that it only touches, and come back. What leaves the
+  // plane slowly beside there is no such place, but between two lines.
+  const auto isTouch = [&](double height) {
+    constexpr double kInside = 1e-3;  // pieces
+    if (heights_.IsExact() || line != std::floor(line)) return false;
+    Place inside = x;
+    inside[f] += line == 0 ? kInside : -kInside;
+    const double slope = (heights_.Eval(inside) - height) / heights_.GetLength(x, inside);
+    return std::abs(height) <= heights_.GetAside() * std::abs(slope);
+  };
   for (size_t i = 1; i < places.size();) {
     x[a] = std::lerp(places[i - 1], places[i], VekHeightPatches::kUneven);  // it may touch once more in the middle
     const double height = heights_.Eval(x);
     if (std::abs(VekBernstein::Eval(b, n, (x[a] - low) / (high - low))) <= noise ||
-        (!isLevel && std::abs(height) <= heights_.GetDip()))
+        (!isLevel && (std::abs(height) <= heights_.GetDip() || isTouch(height))))
       places.erase(places.begin() + static_cast<long>(i) - 1, places.begin() + static_cast<long>(i) + 1);
     else
       ++i;

@@ -296,6 +296,24 @@ TEST(ImportedShapes, MeetInTheirPoles) {
   }
 }
 
+// The rim of a drill's tip is as high as the bore that it opens, and touches that in two places.
+TEST(ImportedShapes, MeetInOneLoopThatTouchesTheirRim) {
+  constexpr double kBore = 16, kTip = 6;
+  const TestModel m;
+  const VekMathTransformation across(VekPIBY2, VekMathLine(VekMathPoint(0, 0, 0), VekMathVector(0, 1, 0)));
+  for (int turn = 0; turn < 8; ++turn) {
+    SCOPED_TRACE(turn);
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3))),
+        seam(0.5, VekMathLine(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1)));
+    VekSurface* const bore = Import(m.factory, place * across, MakePipe(kBore, -20, 20), turn % 2 ? 1e-4 : 1e-6);
+    VekSurface* const tip = Import(m.factory, place * seam, MakeCone(0, kTip, kBore - 4, kBore), 1e-5);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, bore, tip, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+    EXPECT_EQ(Intersect(m, bore, tip).loose, 0);
+  }
+}
+
 // The end of a pipe is a disc, on a flat surface that is just as large. Rounding takes their edge across its borders.
 TEST(ImportedShapes, EndOnFacesThatAreJustAsLarge) {
   constexpr double kRadius = 12, kEnds[] = {-kRadius, kRadius};

@@ -971,7 +971,8 @@ TEST(PlaneSections, MeetDiscsInTheirCornersAndBesideThem) {
       {"wall that cuts less off", 4000, 0, 0, 0, -1e-5, 1, 0, 0},
       {"pipe in a corner", 2000, 0, 500, 0, 0, 0, 2, 500 * Vek2PI},  // and cut at its seam
       {"pipe at the rim", 5000, 0.5, 500, 0, 0, 0, 1, 500 * Vek2PI},
-      {"pipe that looks out of the disc", 500, -0.2, 250, 0, 1e-5, 0, 2, 250 * Vek2PI - 0.2},
+      {"pipe that looks out of the disc", 500, -0.2, 250, 0, 1e-3, 0, 2, 250 * Vek2PI - 2},
+      {"pipe that looks out by a hair", 500, -0.2, 250, 0, 1e-5, 0, 1, 250 * Vek2PI},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
