@@ -90,7 +90,7 @@ VekMathIntervalND VekConnectComputer::GetWiderDomain(double length) const {
 // much room there. Where it uses up this room it really leaves the support, and all stays as it was.
 void VekConnectComputer::FollowBorders(VekMathSetOfPointsND& starts) {
   const auto isBlocked = [](const VekBlendTrack& track) { return track.rest == VekBlendBallRests; };
-  if (!layout_.HasSurface() || std::any_of(tracks_.begin(), tracks_.end(), isBlocked)) return;
+  if (std::any_of(tracks_.begin(), tracks_.end(), isBlocked)) return;
   std::vector<VekMathSetOfPointsND> inits(std::begin(computedInits_), std::end(computedInits_));
   const std::vector<Border> borders = FindBordersAlong();
   const VekMathIntervalND domain = domain_, extended = extendedDomain_;

@@ -349,6 +349,34 @@ TEST(Parallels, BendEvenlyOverKinks) {
   }
 }
 
+// Rounding leads them over the border by a hair: there they would have gaps.
+TEST(Parallels, MayTouchTheBorderOfAnImportedFace) {
+  constexpr double kRadius = 5, kDistance = 1, kUnit = 1e-4;
+  for (int turn = 1; turn <= 8; ++turn) {
+    Model model;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekMathGridOfPoints corners(2, 2);
+    for (int i = 0; i < 4; ++i) {
+      VekMathPoint& corner = corners(i / 2, i % 2);
+      corner = place * VekMathPoint(i / 2 ? 20 : -20, i % 2 ? kRadius + kDistance : -kRadius - kDistance, 0);
+      for (int k = 0; k < 3; ++k) corner[k] = std::round(corner[k] / kUnit) * kUnit;
+    }
+    const VekKnotVector knots = MakeKnots(1, {0, 1});
+    VekSurface* const face = model.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, face,
+                              Import(model.factory, place, MakePipe(kRadius, -5, 5), kUnit), VekSkillRunNow));
+    double length = 0;
+    while (meeting->NextCurve()) {
+      const std::unique_ptr<VekConnect> blend = model.Create(meeting->GetEdgeCurve(), face, model.Tool(0, kDistance));
+      blend->Run();
+      for (blend->Beginning(); blend->Next();)
+        length += VekMassProperties1D(blend->GetPiece()->GetGuide(1)).GetLength();
+    }
+    EXPECT_NEAR(length, Vek2PI * (2 * kRadius), 1e-3) << turn;
+  }
+}
+
 // The walls beside it lie across its ends, and hold whole circles around these.
 TEST(Parallels, EndInTheCornersOfABarWithTheirGuide) {
   Model model;
