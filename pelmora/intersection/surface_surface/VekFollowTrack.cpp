@@ -211,7 +211,7 @@ class ArcMaker {
     const int last = track.GetNumberOfPoints() - 1;
     const bool endsAtContact =
         pair_.system->IsInSingularNeighbourhood(track[0]) || pair_.system->IsInSingularNeighbourhood(track[last]);
-    if (endsAtContact && smoothPart_) {
+    if (smoothPart_) {
       VekMathIntervalND inner = part;
       VekMathSetOfPointsNDWithVectors moved = track;
       if (LeaveUpperSidesOut(pair_, system_, inner, moved) && Try(kFew, inner, moved, sets) == kGood) return true;
@@ -229,9 +229,11 @@ class ArcMaker {
 
   // With nodes beside the lines between patches that the track crosses.
   bool FollowOverLines(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
-    const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    VekMathSetOfPointsNDWithVectors moved = track;
+    if (smoothPart_) LeaveUpperSidesOut(pair_, system_, part, moved);
     std::vector<int> nodes;
-    const auto finer = VekAddPlacesBesideLines(pair_, system_, part, track, nodes);
+    const auto finer = VekAddPlacesBesideLines(pair_, system_, part, moved, nodes);
     return finer && Try({true, 1, false}, part, *finer, sets, nodes) == kGood;
   }
 

@@ -255,6 +255,35 @@ TEST(ImportedShapes, MeetInEdgesThatHardlyBendOverKinks) {
   }
 }
 
+// Where the parameters of a shaft go on at another speed, the edge of a bore is cut. Each part ends with the speed of
+// its own side.
+TEST(ImportedShapes, MeetInEdgesThatEndEvenlyWhereSpeedsLeap) {
+  constexpr double kRadius = 20, kBore = 9;
+  const TestModel m;
+  VekNurbsSurface* const shaft = Import(m.factory, VekMathTransformation(), MakePipe(kRadius, -30, 30));
+  VekNurbsBiparData data = shaft->GetDefinition();
+  data.u = MakeKnots(2, {0, 1, 2.5, 3.5, 4.5}, {2, 2, 2});
+  shaft->SetDefinition(data);
+  VekSurface* const exact = m.factory->CreateCylinder(VekMathAxis(), kRadius, -30, 30, 0, Vek2PI);
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathVector across(std::sin(turn), -std::cos(turn), 0);
+    VekSurface* const bore =
+        Import(m.factory, VekMathTransformation(VekPIBY2, VekMathLine(VekMathPoint(), across)), MakePipe(kBore, 5, 40));
+    double bends[2] = {};
+    for (const int i : {0, 1}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, i == 0 ? shaft : exact, bore, VekSkillRunNow));
+      while (op->NextCurve()) {
+        const VekEdgeCurve* const edge = op->GetEdgeCurve();
+        const std::unique_ptr<VekMaxCurveCurvature> bend(
+            VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+        bend->Run(), bends[i] = std::max(bends[i], bend->GetMaxCurvature());
+      }
+    }
+    EXPECT_NEAR(bends[0], bends[1], 0.05 * bends[1]) << turn;
+  }
+}
+
 // Moulds part where the seam is. Rounding leads the line there from one of its sides to the other.
 TEST(ImportedShapes, PartAlongTheirSeamInOneLine) {
   const TestModel m;
