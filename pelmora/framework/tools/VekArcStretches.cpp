@@ -1,6 +1,7 @@
 #include "VekArcStretches.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <optional>
 #include <tuple>
@@ -218,15 +219,19 @@ std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const Ve
 
 bool VekGetsNearerNextDoor(const VekCurve* curve, const VekCrvParam& place, const VekMathVector& between,
                            const VekCrvLimits& limits) {
-  const double epsilon = curve->GetToleranceObject().Epsg(), t = place.GetParam();
+  const VekTolerance& tolerance = curve->GetToleranceObject();
+  const double epsilon = tolerance.Epsg(), t = place.GetParam();
+  // What lies inside its arc is nearer than all around it, however close the end is.
+  const double same = (std::fabs(t) + tolerance.Scale()) * tolerance.RelativeEpsilon();
   VekCrvLimits span = curve->GetInternalArcLimits(place.GetArc());
   if (span.IsEmpty()) return false;
-  const bool atLow = t <= span.GetLowParam() + epsilon && t > limits.GetLowParam() + epsilon;
-  const bool atHigh = t >= span.GetHighParam() - epsilon && t < limits.GetHighParam() - epsilon;
+  const bool atLow = t <= span.GetLowParam() + same && t > limits.GetLowParam() + epsilon;
+  const bool atHigh = t >= span.GetHighParam() - same && t < limits.GetHighParam() - epsilon;
   const auto getsNearer = [&](int sense, double local, int arc) {
-    constexpr double kFlat = 1e-6;
+    constexpr double kFlat = 1e-6, kRounding = 1e-3;  // the latter: of the smallest length that counts
     const VekMathVector speed = curve->EvalFirstDeriv(curve->CreateParam(local, arc));
-    return sense * (between * speed) < -kFlat * between.Norm() * speed.Norm();
+    // Arcs that were rounded meet with a slight kink: both may seem to get nearer there, and neither place would count.
+    return sense * (between * speed) < -std::max(kFlat * between.Norm(), kRounding * epsilon) * speed.Norm();
   };
   if (!atLow && !atHigh) {  // a kink inside the arc has neighbours on both sides
     const double local = place.GetLocalParam();

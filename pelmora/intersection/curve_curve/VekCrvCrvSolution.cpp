@@ -1,5 +1,7 @@
 #include "pelmora/intersection/VekCrvCrvSolution.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "VekContactProfile.h"
@@ -111,25 +113,37 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
     return;
   }
   // Curves may begin to coincide at an end of one of them, and stay together. That is no tangency.
-  const VekContactProfile profile(*curve_[0], *curve_[1], from, to);
-  const bool isCrossing = hasEnd && profile.IsCrossing();
-  if (!isCrossing) {
+  VekContactProfile profile(*curve_[0], *curve_[1], from, to);
+  const auto isContact = [&] {
     double low[2] = {from[0], from[1]}, high[2] = {to[0], to[1]};
-    if (!profile.IsContact() || VekContactProfile::FindSharedPart(curve_, limits_, resolution, low, high)) return;
+    return profile.IsContact() && !VekContactProfile::FindSharedPart(curve_, limits_, resolution, low, high);
+  };
+  const auto isShort = [&](const double* start, const double* end) {
+    constexpr double kBeside = 1000;  // resolutions
+    return curve_[0]
+               ->EvalPoint(curve_[0]->CreateParam(start[0]))
+               .DistanceTo(curve_[0]->EvalPoint(curve_[0]->CreateParam(end[0]))) < kBeside * resolution;
+  };
+  const bool isCrossing = hasEnd && profile.IsCrossing(), rises = from[0] <= to[0];
+  double at[2];
+  if (!isCrossing && !(isContact() && (hasEnd || profile.FindContact(at[0], at[1])))) {
+    // Curves that were rounded may sway where they touch, and come nearest twice: how they part farther out tells.
+    constexpr double kFarther = 2;
+    if (!isShort(from, to)) return;
+    double low[2] = {from[0], from[1]}, high[2] = {to[0], to[1]};
+    VekContactProfile::FindReach(curve_, limits_, resolution, rises ? low : high, rises ? high : low);
+    for (const int i : {0, 1})
+      if (!(std::fabs(high[i] - low[i]) >= kFarther * std::fabs(to[i] - from[i]))) return;
+    profile = VekContactProfile(*curve_[0], *curve_[1], low, high);
+    if (!isContact()) return;
   }
   // Curves that cross or touch meet in one place, however small the angle: in an end of one of them only when it is
   // beside. How far they stay together tells that, since the stretch may have been cut at the crossing.
-  constexpr double kBeside = 1000;  // resolutions
   if (hasEnd) {
     isPoint = 1;
-    const bool rises = from[0] <= to[0];
     VekContactProfile::FindReach(curve_, limits_, resolution, rises ? from : to, rises ? to : from);
-    const double length = curve_[0]
-                              ->EvalPoint(curve_[0]->CreateParam(from[0]))
-                              .DistanceTo(curve_[0]->EvalPoint(curve_[0]->CreateParam(to[0])));
-    if (length < kBeside * resolution) return;
+    if (isShort(from, to)) return;
   }
-  double at[2];
   if (isCrossing ? profile.FindCrossing(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])
                  : profile.FindContact(at[0], at[1]) || (hasEnd && profile.FindNearerEnd(at[0], at[1])))
     isPoint = 1, on1 = curve_[0]->CreateParam(at[0]), on2 = curve_[1]->CreateParam(at[1]);

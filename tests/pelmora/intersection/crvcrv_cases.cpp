@@ -2,11 +2,13 @@
 // use; record and replay.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
 #include <vector>
 
+#include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -20,9 +22,11 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
@@ -450,6 +454,52 @@ TEST(CurveCases, AContactOverAClosingPointIsOnePlace) {
       EXPECT_EQ(op.GetNumberOfCurves(), 0);
       EXPECT_GE(op.GetNumberOfPoints(), 1);
       while (op.NextPoint()) EXPECT_LT(ring->EvalPoint(op.GetCurveParam(ring)).DistanceTo(m.At({10, 0})), 1e-3);
+    }
+  }
+}
+
+// Circles as other programs write them. Rounding leaves a slight kink where their arcs join, and lets curves sway
+// where they touch.
+TEST(CurveCases, TypedCirclesMeetWhereTheirArcsJoin) {
+  constexpr double kUnit = 1e-4;
+  for (int turn = 0; turn < 200; ++turn) {
+    const TestModel m;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const auto type = [&](double x, double y) {
+      VekMathPoint at = place * VekMathPoint(x, y, 0);
+      for (int k = 0; k < 3; ++k) at[k] = std::round(at[k] / kUnit) * kUnit;
+      return at;
+    };
+    const auto circle = [&](double x, double radius) {
+      VekMathSetOfPoints poles(9);
+      double weights[9];
+      for (int i = 0; i < 9; ++i) {
+        const auto& [cosine, sine] = kImportedCorners[i];
+        poles.Set(i, type(x + radius * cosine, radius * sine)), weights[i] = std::pow(0.5, 0.5 * (i % 2));
+      }
+      return m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), 1, poles, weights);
+    };
+    const double r = 10 + turn % 31;
+    VekCurve* const ring = circle(0, r);
+    const struct {
+      const char* name;
+      VekCurve* curve;
+      int points;
+    } cases[] = {{"line through the centre", m.factory->CreateLine(type(0, -60), type(0, 60)), 2},
+                 {"circle that touches inside", circle(5 - r, 5), 1},
+                 {"line that touches", m.factory->CreateLine(type(-60, r), type(60, r)), 1}};
+    for (const auto& [name, curve, points] : cases) {
+      SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
+      VekIntersectionCrvCrvCx2 op(m.factory, m.newest, ring, curve);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfCurves(), 0);
+      std::vector<VekMathPoint> places;  // the closing point can be told at both ends
+      while (op.NextPoint()) {
+        const VekMathPoint at = ring->EvalPoint(op.GetCurveParam(ring, 1));
+        if (std::ranges::none_of(places, [&](const VekMathPoint& known) { return known.DistanceTo(at) < 2e-3; }))
+          places.push_back(at);
+      }
+      EXPECT_EQ(places.size(), static_cast<size_t>(points));
     }
   }
 }
