@@ -152,7 +152,7 @@ double VekCutterLimits::GetBlur(Course course) const {
 // --- Places on a line
 
 bool VekCutterLimits::FindCrossing(const Stop& a, const Stop& b, double share, Place& x) const {
-  return heights_.FindOnLine(a.at, b.at, share, 0.5 * a.point.DistanceTo(b.point), x,
+  return heights_.FindOnLine(a.at, b.at, share, 2 * a.point.DistanceTo(b.point), x,
                              heights_.GetLevelBetween(a.at, b.at, share));
 }
 
@@ -252,12 +252,20 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
 }
 
 static constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
+// Between two places a line may lead half around a pipe: at these shares of the way it shows how far it bends.
+static constexpr double kShares[] = {0.25, 0.5, 0.75};
 
 // Mostly a plane reaches far beyond the lines on it.
-bool VekCutterLimits::AreFarInside(const std::vector<Place>& places) const {
+bool VekCutterLimits::AreFarInside(const std::vector<Place>& places, Course course) const {
   if (map_.GetPeriod(0) > 0 || map_.GetPeriod(1) > 0) return false;
+  constexpr size_t kMany = 16;  // no single step makes much of so many
+  std::vector<Place> more = places;
+  for (size_t i = 1; i < places.size() && places.size() < kMany; ++i) {
+    const Stop last = MakeStop(places[i - 1], {}), next = MakeStop(places[i], last.on);
+    for (const double share : kShares) more.push_back(FindOnLine(last, next, share, course));
+  }
   Place low{HUGE_VAL, HUGE_VAL}, high{-HUGE_VAL, -HUGE_VAL};
-  for (const Place& on : GetParams(places, {}))
+  for (const Place& on : GetParams(more, {}))
     for (const size_t k : {0, 1}) low[k] = std::min(low[k], on[k]), high[k] = std::max(high[k], on[k]);
   const double chord = std::hypot((high[0] - low[0]) * speed_[0], (high[1] - low[1]) * speed_[1]),
                sag = kLeastSag * pair_.resolution + kSag * chord;
@@ -271,8 +279,15 @@ VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places,
   for (size_t i = 1; i < places.size(); ++i) {
     const Stop last = stops.back(), next = MakeStop(places[i], last.on);
     const double chord = std::hypot((next.on[0] - last.on[0]) * speed_[0], (next.on[1] - last.on[1]) * speed_[1]),
-                 sag = kLeastSag * pair_.resolution + kSag * chord;
-    Divide(last, next, {sag, sag}, course, stops);
+                 least = kLeastSag * pair_.resolution + kSag * chord;
+    Place sag{least, least};
+    for (const double share : kShares) {
+      const Stop between = MakeStop(FindOnLine(last, next, share, course), last.on);
+      for (const size_t k : {0, 1})
+        if (!between.isBesidePole)
+          sag[k] = std::max(sag[k], std::abs(between.on[k] - std::lerp(last.on[k], next.on[k], share)) * speed_[k]);
+    }
+    Divide(last, next, sag, course, stops);
   }
   return stops;
 }

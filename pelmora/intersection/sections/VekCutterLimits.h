@@ -25,7 +25,7 @@ class VekCutterLimits {
     Straight,  // in the parameters of the surface that is cut
     Contact,   // so are the chords, but where it runs is known less exactly
   };
-  bool AreFarInside(const std::vector<Place>& places) const;
+  bool AreFarInside(const std::vector<Place>& places, Course course) const;
   // The parts of a line inside.
   Parts Clip(const std::vector<Place>& places, Course course) const;
   // Those of such a part, between lines at which the speed of the parameters leaps.

@@ -666,7 +666,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   const auto clip = [&](const std::vector<Place>& whole) {
     constexpr int kFew = 4, kEnough = 16;
     const std::vector<Place> divided = DivideSides(whole, kEnough);
-    if (limits_.AreFarInside(DivideSides(whole, kFew))) return Parts{divided};
+    if (limits_.AreFarInside(DivideSides(whole, kFew), course)) return Parts{divided};
     if (!isContact) return limits_.Clip(divided, course);
     // No side tells where a contact passes between its places, but it is smooth.
     Parts clipped = limits_.Clip(divided, VekCutterLimits::Contact);

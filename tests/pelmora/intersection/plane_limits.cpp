@@ -294,6 +294,45 @@ TEST(PlaneLimits, CutLinesAlongTheSidesOfPatches) {
   }
 }
 
+// A pipe of two half turns, with weights that were typed, leans over a flat face. A line on it may lead half around it
+// between two places that lie inside the face, and yet leave that on the way.
+TEST(PlaneLimits, CutLinesAroundPipesOfHalfTurns) {
+  constexpr double kRadius = 19, kTyped = 0.3333333333;
+  constexpr int kCorners[][2] = {{0, -1}, {2, -1}, {2, 1}, {0, 1}, {-2, 1}, {-2, -1}, {0, -1}};
+  const TestModel m;
+  for (const double lean : {0., 45., 60.}) {
+    VekMathGridOfPoints poles(7, 2), corners(2, 2);
+    std::vector<double> weights;
+    const double cosine = std::cos(lean * VekPI / 180), sine = std::sin(lean * VekPI / 180);
+    for (int j = 0; j < 2; ++j)
+      for (int i = 0; i < 7; ++i) {
+        const double x = kRadius * kCorners[i][0], y = kRadius * kCorners[i][1], along = (j == 0 ? -1 : 1) * 90;
+        poles(i, j) = VekMathPoint(x * cosine + along * sine, y, along * cosine - x * sine);
+        weights.push_back(i % 3 == 0 ? 1 : kTyped);
+      }
+    VekSurface* const pipe =
+        m.factory->CreateNurbsSurface(MakeKnots(3, {0, 1, 2}, {3}), MakeKnots(1, {0, 1}), 1, poles, weights.data());
+    for (const double border : {-7., 0., 5.}) {
+      SCOPED_TRACE(testing::Message() << "lean " << lean << ", border " << border);
+      for (int i = 0; i < 4; ++i) corners(i / 2, i % 2) = VekMathPoint(i < 2 ? border : 60, i % 2 == 0 ? -30 : 30, 0);
+      VekSurface* const face =
+          m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), 0, corners, nullptr);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, pipe, face, VekSkillRunNow));
+      double length = 0, expected = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      constexpr int kSteps = 10000;  // of the part of the ellipse behind the border
+      const double half = std::acos(border * cosine / kRadius), step = 2 * half / kSteps;
+      for (int i = 0; i < kSteps; ++i) {
+        const double angle = (i + 0.5) * step - half;
+        expected += step * kRadius * std::hypot(std::sin(angle) / cosine, std::cos(angle));
+      }
+      EXPECT_NEAR(length, expected, 1e-3);
+    }
+  }
+}
+
 // A straight section that leads past a corner of the limits: within the resolution it touches that in one place.
 TEST(PlaneLimits, AreTouchedAtTheirCorners) {
   const TestModel m(1);
