@@ -2,18 +2,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <utility>
 
 #include "VekCurve.h"
 #include "VekHoldsBetween.h"
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekSmoothEdge.h"
 #include "VekSurface.h"
 
 namespace {
 
 using Knot = VekCrvSurSpline::Knot;
 
-constexpr double kLeast = 1e-3;  // parts of the tolerance between two knots: rounding would bend a shorter arc
+constexpr double kLeast = 1e-3;      // parts of the tolerance between two knots: rounding would bend a shorter arc
+constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
 
 // The quintic between two knots at a share of the way.
 void Interpolate(const Knot& a, const Knot& b, double t, double uv[2]) {
@@ -32,16 +36,36 @@ VekCrvSurSpline::VekCrvSurSpline(const VekCurve& curve, const VekCrvLimits& limi
                                  const VekSurLimits& area, double tolerance)
     : curve_(curve), surface_(surface), tolerance_(tolerance) {
   follower_.Set(curve, limits, surface, area, tolerance);
-  corners_ = follower_.FindCorners();
+  std::copy_n(follower_.low, 2, low_), std::copy_n(follower_.high, 2, high_);
+  PassBorders();
+  for (const double corner : follower_.FindCorners()) corners_.push_back({corner, 0});
 }
 
 const std::vector<Knot>& VekCrvSurSpline::Follow(const VekMathSetOfPointsND& track) {
   TakeTrack(track);
+  LeaveCorners();
   for (const bool isStart : {true, false}) LeavePole(isStart), ReachEnd(isStart);
   knots_.push_back(waiting_.back()), waiting_.pop_back();
   Refine();
   for (const bool isStart : {true, false}) DropSwings(isStart);
   return knots_;
+}
+
+// Rounding may lead the curve over a border of the surface, and back. Its foot would turn sharply if it kept to that.
+void VekCrvSurSpline::PassBorders() {
+  double most[2][2];
+  surface_.GetMaxLimits().GetExtremities(most[0][0], most[1][0], most[0][1], most[1][1]);
+  const VekSurParam middle = surface_.CreateParam(std::midpoint(low_[0], high_[0]), std::midpoint(low_[1], high_[1]));
+  VekMathVector tangents[2];
+  surface_.EvalFirstDeriv(middle, tangents[0], tangents[1]);
+  for (int k = 0; k < 2; ++k) {
+    const double size = tangents[k].Norm();
+    if (!(size > 0)) continue;
+    // Behind an inner border, another wall may begin.
+    const double room = tolerance_ / size;
+    if (low_[k] <= most[k][0]) follower_.low[k] -= room;
+    if (high_[k] >= most[k][1]) follower_.high[k] += room;
+  }
 }
 
 bool VekCrvSurSpline::Complete(Knot& knot) {
@@ -76,7 +100,8 @@ void VekCrvSurSpline::TakeTrack(const VekMathSetOfPointsND& track) {
       knot.node.uv[0] = track[i][1], knot.node.uv[1] = track[i][2];
       knot.node.size[0] = su.Norm(), knot.node.size[1] = sv.Norm();
     }
-    if (!waiting_.empty() && GetLength(knot, waiting_.back()) <= kLeast * tolerance_) {
+    constexpr double kClose = 1;  // in tolerances: as on both sides of a corner
+    if (!waiting_.empty() && GetLength(knot, waiting_.back()) <= (knot.isTip ? kLeast : kClose) * tolerance_) {
       if (i > 0) continue;
       if (waiting_.size() > 1) waiting_.pop_back();  // both ends of the track stay
     }
@@ -103,8 +128,8 @@ void VekCrvSurSpline::LeavePole(bool isStart) {
   }
 }
 
-// The curve may go on past the end of the surface, by less than the tolerance. Its foot would stand still there. The
-// spline goes on instead, and makes up for that on a way on which nobody sees it.
+// The curve may end past a border of the surface, by less than the tolerance. The spline ends on that. Where the foot
+// would stand still, it goes on instead. It makes up for both on a way on which nobody sees it.
 void VekCrvSurSpline::ReachEnd(bool isStart) {
   constexpr double kStill = 0.5, kWay = 1000, kMostOfAll = 0.1;  // of the speed; in tolerances; of the track
   const auto getPlace = [&](int i) { return isStart ? waiting_.end() - 1 - i : waiting_.begin() + i; };
@@ -112,7 +137,14 @@ void VekCrvSurSpline::ReachEnd(bool isStart) {
   const auto getSpeed = [&](const double* slope) {
     return std::hypot(slope[0] * end.node.size[0], slope[1] * end.node.size[1]);
   };
-  if (waiting_.size() < 2 || end.isTip || getSpeed(end.node.slope) >= kStill * getSpeed(end.node.freeSlope)) return;
+  bool isHeld = false;
+  for (int k = 0; k < 2; ++k) {
+    const double free = std::exchange(end.node.uv[k], std::clamp(end.node.uv[k], low_[k], high_[k]));
+    isHeld |= end.node.uv[k] != free;
+  }
+  if (waiting_.size() < 2 || end.isTip ||
+      (!isHeld && getSpeed(end.node.slope) >= kStill * getSpeed(end.node.freeSlope)))
+    return;
   const double all = waiting_.front().node.w - waiting_.back().node.w,
                way = std::min(kWay * tolerance_ / end.node.speed, kMostOfAll * all);
   while (waiting_.size() > 2 && std::fabs(getPlace(1)->node.w - end.node.w) <= way) waiting_.erase(getPlace(1));
@@ -129,17 +161,61 @@ void VekCrvSurSpline::ReachEnd(bool isStart) {
   waiting_.insert(isStart ? waiting_.end() - 1 : waiting_.begin() + 1, next);
 }
 
-// A spline has no corners, but it can turn within the least way. Knots just before and behind a corner leave both sides
-// as they are. Returns the next one between two knots.
+// A spline has no corners, but it can turn between a knot just before one and another one just behind it. Both sides
+// stay as they are. What rounding has made of a smooth curve is so slight a corner that the arc over it may be longer,
+// and hardly bends. Leaves knots of the track out there.
+void VekCrvSurSpline::LeaveCorners() {
+  constexpr double kNear = 1.5;  // reaches
+  for (Corner& corner : corners_) {
+    // The last one waiting comes next.
+    auto before = std::ranges::partition_point(waiting_, [&](const Knot& knot) { return knot.node.w >= corner.at; });
+    if (before == waiting_.begin() || before == waiting_.end()) continue;
+    auto behind = before - 1;
+    corner.reach = FindReach(*before, *behind, corner.at);
+    const auto isOver = [&](const Knot& knot) {
+      return !knot.isTip && std::fabs(knot.node.w - corner.at) <= kNear * corner.reach;
+    };
+    while (before + 1 != waiting_.end() && isOver(*before)) ++before;
+    while (behind != waiting_.begin() && isOver(*behind)) --behind;
+    waiting_.erase(behind + 1, before);
+  }
+}
+
+double VekCrvSurSpline::FindReach(const Knot& a, const Knot& b, double corner) {
+  // By how much the arc is off: parts of the change of speed times the reach, and of that of the bend times its square.
+  constexpr double kOfSpeed = 3. / 16, kOfBend = 1. / 16;
+  constexpr double kShare = 0.5;  // of the deviation
+  const double least = 0.45 * kLeast * tolerance_ / std::max(a.node.speed, b.node.speed);
+  Knot sides[2];
+  for (const size_t i : {0, 1}) {
+    VekCrvSurNode& node = sides[i].node;
+    follower_.PlaceAt(node, i == 0 ? corner - least : corner + least);
+    const double share = (node.w - a.node.w) / (b.node.w - a.node.w);
+    for (int k = 0; k < 2; ++k) node.uv[k] = std::lerp(a.node.uv[k], b.node.uv[k], share);
+    if (!Complete(sides[i])) return least;
+  }
+  const auto measure = [&](const double* before, const double* behind) {
+    const double* const size = sides[0].node.size;
+    return std::hypot((behind[0] - before[0]) * size[0], (behind[1] - before[1]) * size[1]);
+  };
+  const double change = measure(sides[0].node.slope, sides[1].node.slope);
+  if (change > VekCornerSine * std::max(a.node.speed, b.node.speed)) return least;
+  const double speed = kOfSpeed * change, bend = kOfBend * measure(sides[0].bend, sides[1].bend),
+               most = kShare * kDeviation * tolerance_;
+  return std::max(least, 2 * most / (speed + std::sqrt(speed * speed + 4 * bend * most)));
+}
+
+// The next knot beside a corner between two others.
 bool VekCrvSurSpline::FindBesideCorner(const Knot& a, const Knot& b, double& w) const {
-  const double beside = 0.45 * kLeast * tolerance_ / std::max(a.node.speed, b.node.speed);
-  for (auto corner = std::ranges::lower_bound(corners_, a.node.w); corner != corners_.end() && *corner <= b.node.w;
-       ++corner)
-    for (const double at : {*corner - beside, *corner + beside})
-      if (at > a.node.w + 0.1 * beside && at < b.node.w - 0.1 * beside) {
-        w = at;
-        return true;
-      }
+  const double least = 0.45 * kLeast * tolerance_ / std::max(a.node.speed, b.node.speed);
+  for (auto corner = std::ranges::lower_bound(corners_, a.node.w, {}, &Corner::at);
+       corner != corners_.end() && corner->at <= b.node.w; ++corner)
+    for (const double beside : {corner->reach, least})
+      for (const double at : {corner->at - beside, corner->at + beside})
+        if (at > a.node.w + 0.1 * beside && at < b.node.w - 0.1 * beside) {
+          w = at;
+          return true;
+        }
   return false;
 }
 
@@ -167,7 +243,6 @@ double VekCrvSurSpline::MeasureError(const Knot& a, const Knot& b, Knot& middle)
 }
 
 void VekCrvSurSpline::Refine() {
-  constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
   while (!waiting_.empty()) {
     VekMathInterruption::Check();
     const Knot a = knots_.back(), b = waiting_.back();

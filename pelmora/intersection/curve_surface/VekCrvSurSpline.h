@@ -22,6 +22,7 @@ class VekCrvSurSpline {
   const std::vector<Knot>& Follow(const VekMathSetOfPointsND& track);
 
  private:
+  void PassBorders();
   bool Complete(Knot& knot);
   double GetLength(const Knot& a, const Knot& b) const;
   bool IsPole(const Knot& knot, int k, double around = 1) const;
@@ -31,6 +32,8 @@ class VekCrvSurSpline {
   void ReachEnd(bool isStart);
   void Refine();
   double MeasureError(const Knot& a, const Knot& b, Knot& middle);
+  void LeaveCorners();
+  double FindReach(const Knot& a, const Knot& b, double corner);
   bool FindBesideCorner(const Knot& a, const Knot& b, double& w) const;
   void DropSwings(bool isStart);
 
@@ -38,6 +41,10 @@ class VekCrvSurSpline {
   const VekSurface& surface_;
   const double tolerance_;
   VekCrvSurFollower follower_;
-  std::vector<double> corners_;
+  double low_[2], high_[2];  // of the surface
+  struct Corner {
+    double at, reach;  // the latter to both sides: of the arc over it
+  };
+  std::vector<Corner> corners_;
   std::vector<Knot> knots_, waiting_;  // the last of those waiting comes next
 };

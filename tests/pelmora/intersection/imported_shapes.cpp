@@ -348,26 +348,27 @@ TEST(ImportedShapes, EndOnFacesThatAreJustAsLarge) {
   constexpr double kRadius = 12, kEnds[] = {-kRadius, kRadius};
   const TestModel m;
   const VekKnotVector knots = MakeKnots(1, {0, 1});
-  for (int turn = 0; turn < 8; ++turn) {
+  for (int turn = 0; turn < 16; ++turn) {
     SCOPED_TRACE(turn);
     const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const double unit = turn < 8 ? 1e-4 : 1e-3;
     VekMathGridOfPoints corners(2, 2);
     for (int i = 0; i < 2; ++i)
       for (int j = 0; j < 2; ++j) {
         double at[3];
         (place * VekMathPoint(kEnds[i], kEnds[j], 20)).GetCoord(at);
-        for (double& x : at) x = std::round(x * 1e4) * 1e-4;
+        for (double& x : at) x = std::round(x / unit) * unit;
         corners(i, j) = VekMathPoint(at);
       }
     VekSurface* const disc = m.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr);
     const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
-        m.factory, m.newest, disc, Import(m.factory, place, MakePipe(kRadius, 0, 20)), VekSkillRunNow));
+        m.factory, m.newest, disc, Import(m.factory, place, MakePipe(kRadius, 0, 20), unit), VekSkillRunNow));
     ASSERT_TRUE(op->NextCurve());
     const VekEdgeCurve* const edge = op->GetEdgeCurve();
     const std::unique_ptr<VekMaxCurveCurvature> bend(
         VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
     bend->Run();
-    EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, 0.05);
+    EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, turn < 8 ? 0.05 : 0.1);
     EXPECT_FALSE(op->NextCurve());
   }
 }
