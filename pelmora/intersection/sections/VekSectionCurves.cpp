@@ -42,14 +42,16 @@ VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, i
   }
 }
 
-// What lies a hair outside of a NURBS surface that cuts is brought to its border: it has no places beyond.
-Place VekSectionCurves::KeepOnCutter(Place params) const {
+// What lies a hair outside of a NURBS surface that cuts is brought to its border. `touches`: a line that touches the
+// border there stays where it is, up to the resolution, as it would turn sharply if it kept to that.
+Place VekSectionCurves::KeepOnCutter(Place params, const std::array<bool, 2>& touches) const {
   if (pair_->FindShape(cutter_))
     for (const int d : {0, 1}) {
       const double low = pair_->domain.GetMin(onCutter_ + d), high = pair_->domain.GetMax(onCutter_ + d),
                    near = 3 * pair_->resolution / pair_->speed[onCutter_ + d];
       double& x = params[static_cast<size_t>(d)];
-      if (x > low - near && x < high + near) x = std::clamp(x, low, high);
+      const double room = touches[static_cast<size_t>(d)] ? near / 3 : 0;
+      if (x > low - near && x < high + near) x = std::clamp(x, low - room, high + room);
       for (const VekCrease& crease : pair_->creases)  // where a curve ends
         if (crease.k == onCutter_ + d && std::abs(x - crease.value) * pair_->speed[crease.k] <= pair_->exact)
           x = crease.value;
@@ -60,9 +62,18 @@ Place VekSectionCurves::KeepOnCutter(Place params) const {
 std::vector<std::array<double, 4>> VekSectionCurves::GetUnknownsAlong(const std::vector<Place>& places) const {
   const std::vector<Place> params = limits_.GetParams(places);
   std::vector<std::array<double, 4>> unknowns(places.size());
+  // The last place may lie on a seam. There a border ends the line only if that crosses it.
+  const auto touches = [&](size_t i, size_t d) {
+    constexpr double kMostSine = 0.1;
+    if (i > 0 && i + 1 < places.size()) return true;
+    const Place &end = params[i], &next = params[i > 0 ? i - 1 : std::min(i + 1, places.size() - 1)];
+    const double* const speed = pair_->speed + onCutter_;
+    return std::abs(next[d] - end[d]) * speed[d] < kMostSine * std::abs(next[1 - d] - end[1 - d]) * speed[1 - d];
+  };
   for (size_t i = 0; i < places.size(); ++i) {
     std::ranges::copy(heights_.GetParams(places[i]), &unknowns[i][static_cast<size_t>(onSurface_)]);
-    std::ranges::copy(KeepOnCutter(params[i]), &unknowns[i][static_cast<size_t>(onCutter_)]);
+    std::ranges::copy(KeepOnCutter(params[i], {touches(i, 0), touches(i, 1)}),
+                      &unknowns[i][static_cast<size_t>(onCutter_)]);
   }
   return unknowns;
 }
@@ -314,7 +325,12 @@ void VekSectionCurves::BringToBoth(const double* way, bool isEnd, double* x) con
   const auto bring = [&](const double* normal, double level) {
     double found[4], step[4];
     std::copy_n(x, 4, found);
-    if (pair_->system->SolveOnHyperPlane(pair_->domain, normal, -level, found) != VekMathOK) return false;
+    VekMathIntervalND domain = pair_->domain;
+    for (int k = onCutter_; k < onCutter_ + 2; ++k) {
+      const double room = pair_->resolution / pair_->speed[k];
+      domain.SetMin(k, domain.GetMin(k) - room), domain.SetMax(k, domain.GetMax(k) + room);
+    }
+    if (pair_->system->SolveOnHyperPlane(domain, normal, -level, found) != VekMathOK) return false;
     for (int k = 0; k < 4; ++k) step[k] = found[k] - x[k];
     if (pair_->ComputeLength(step) > pair_->resolution) return false;
     std::copy_n(found, 4, x);

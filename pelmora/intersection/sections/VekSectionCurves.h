@@ -51,7 +51,7 @@ class VekSectionCurves {
   };
   using Parts = VekCutterLimits::Parts;
 
-  Place KeepOnCutter(Place params) const;
+  Place KeepOnCutter(Place params, const std::array<bool, 2>& touches = {}) const;
   std::vector<std::array<double, 4>> GetUnknownsAlong(const std::vector<Place>& places) const;
   // `corner`: receives one at which the line turns, if any; then no curves are made.
   Curves MakeBent(const std::vector<Place>& places, bool isContact, std::optional<Place>* corner = nullptr) const;

@@ -165,6 +165,7 @@ class ArcMaker {
         isContact_(contact != nullptr),
         system_(contact ? *contact : *pair.system),
         smoothPart_(smoothPart),
+        part_(smoothPart ? *smoothPart : pair.domain),
         takesFewArcs_(takesFewArcs),
         checksArcs_(checksArcs) {
     // Mostly parameters are lengths, or nearly so. Where knots from 0 to 1 span a large surface, a curve that bends
@@ -176,6 +177,7 @@ class ArcMaker {
 
   // False when there are no arcs that lie on both surfaces.
   bool Follow(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) {
+    PassBorders(track);
     for (int i = 0; i < track.GetNumberOfPoints() && isContact_; ++i) {
       ownGap_ = std::max(ownGap_, pair_.ComputeGap(track[i]));
       for (const double share : {0.25, 0.5, 0.75}) {  // a shallow dimple may lie there
@@ -196,6 +198,26 @@ class ArcMaker {
   }
 
  private:
+  // A curve that touches a border may lie beyond it by what rounding has moved both.
+  void PassBorders(const VekMathSetOfPointsNDWithVectors& track) {
+    constexpr double kNear = 100, kRoom = 2;  // resolutions: between its places the curve reaches farther
+    for (int k = 0; k < 4; ++k) {
+      // Behind an inner border, another wall may begin.
+      const VekSurface& surface = *pair_.surface[k / 2];
+      double most[2][2];
+      surface.GetMaxLimits().GetExtremities(most[0][0], most[1][0], most[0][1], most[1][1]);
+      const double unit = pair_.resolution / pair_.speed[k], low = pair_.domain.GetMin(k),
+                   high = pair_.domain.GetMax(k);
+      const bool isSmooth = surface.GetContinuityAcrossPatches() > 0,
+                 endsLow = part_.GetMin(k) == low && (isSmooth || low <= most[k % 2][0]),
+                 endsHigh = part_.GetMax(k) == high && (isSmooth || high >= most[k % 2][1]);
+      for (int i = 1; i + 1 < track.GetNumberOfPoints(); ++i) {
+        if (endsLow && track[i][k] < low + kNear * unit) part_.SetMin(k, low - kRoom * unit);
+        if (endsHigh && track[i][k] > high - kNear * unit) part_.SetMax(k, high + kRoom * unit);
+      }
+    }
+  }
+
   struct Manner {
     bool isSparse;                     // as few arcs as possible, or one between any two points of the track
     double shortest;                   // arc, in resolutions
@@ -207,7 +229,7 @@ class ArcMaker {
   // Tries one manner after the other.
   bool Interpolate(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
     constexpr Manner kFew{true, 1, false}, kFlat{true, 1, true};
-    const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    const VekMathIntervalND& part = part_;
     const int last = track.GetNumberOfPoints() - 1;
     const bool endsAtContact =
         pair_.system->IsInSingularNeighbourhood(track[0]) || pair_.system->IsInSingularNeighbourhood(track[last]);
@@ -229,7 +251,7 @@ class ArcMaker {
 
   // With nodes beside the lines between patches that the track crosses.
   bool FollowOverLines(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
-    VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    VekMathIntervalND part = part_;
     VekMathSetOfPointsNDWithVectors moved = track;
     if (smoothPart_) LeaveUpperSidesOut(pair_, system_, part, moved);
     std::vector<int> nodes;
@@ -240,7 +262,7 @@ class ArcMaker {
   // Where the surfaces hardly part, a crossing may turn faster than arcs can: from one flat patch to the next, or
   // beside a saddle. The surfaces tell little of its place there, and what lies on both of them is as good.
   bool FollowRoughly(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
-    const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    const VekMathIntervalND& part = part_;
     const int last = track.GetNumberOfPoints() - 1;
     const double gap = std::max(pair_.ComputeGap(track[0]), pair_.ComputeGap(track[last])) / pair_.resolution;
     return (gap <= kArcTolerance && Try({true, 1, true}, part, track, sets) == kGood) ||
@@ -250,7 +272,7 @@ class ArcMaker {
   // Where two branches pass each other at a saddle that is lower than the resolution, a march may go straight on, from
   // one branch to the other. The surfaces are one there, but the way over the saddle is no closer than it is high.
   bool FollowOverSaddles(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
-    return Try({true, 1, true, 1}, smoothPart_ ? *smoothPart_ : pair_.domain, track, sets) == kGood;
+    return Try({true, 1, true, 1}, part_, track, sets) == kGood;
   }
 
   // What is left when arcs can't bend as the curve does: a chain of short ones from place to place, which only turn
@@ -258,7 +280,7 @@ class ArcMaker {
   bool FollowClosely(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
     constexpr size_t kMostPlaces = 1000, kMostOfPoint = 16;
     const size_t mostPlaces = kMostPlaces + kMostOfPoint * static_cast<size_t>(track.GetNumberOfPoints());
-    const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    const VekMathIntervalND& part = part_;
     std::vector<Place> places;
     for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
       Place& place = places.emplace_back();
@@ -339,7 +361,7 @@ class ArcMaker {
       level += normal[k] * middle[k];
     }
     Place found = middle;
-    const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    const VekMathIntervalND& part = part_;
     return system_.SolveOnHyperPlane(part, normal.data(), -level, found.data()) == VekMathOK ? found : middle;
   }
 
@@ -393,6 +415,7 @@ class ArcMaker {
   const bool isContact_;
   VekMathImplicitSystem& system_;
   const VekMathIntervalND* const smoothPart_;
+  VekMathIntervalND part_;
   const bool takesFewArcs_, checksArcs_;
   double lengths_[4] = {1, 1, 1, 1};  // of the parameters' units
   double ownGap_ = 0;                 // between the surfaces, along a contact

@@ -343,7 +343,8 @@ TEST(ImportedShapes, MeetInOneLoopThatTouchesTheirRim) {
   }
 }
 
-// The end of a pipe is a disc, on a flat surface that is just as large. Rounding takes their edge across its borders.
+// The end of a pipe is a disc, on a flat surface that is just as large. Rounding takes their edge across its borders,
+// also when the pipe goes on behind it.
 TEST(ImportedShapes, EndOnFacesThatAreJustAsLarge) {
   constexpr double kRadius = 12, kEnds[] = {-kRadius, kRadius};
   const TestModel m;
@@ -361,15 +362,17 @@ TEST(ImportedShapes, EndOnFacesThatAreJustAsLarge) {
         corners(i, j) = VekMathPoint(at);
       }
     VekSurface* const disc = m.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr);
-    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
-        m.factory, m.newest, disc, Import(m.factory, place, MakePipe(kRadius, 0, 20), unit), VekSkillRunNow));
-    ASSERT_TRUE(op->NextCurve());
-    const VekEdgeCurve* const edge = op->GetEdgeCurve();
-    const std::unique_ptr<VekMaxCurveCurvature> bend(
-        VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
-    bend->Run();
-    EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, turn < 8 ? 0.05 : 0.1);
-    EXPECT_FALSE(op->NextCurve());
+    for (const double end : {20., 30.}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, disc, Import(m.factory, place, MakePipe(kRadius, 0, end), unit), VekSkillRunNow));
+      ASSERT_TRUE(op->NextCurve());
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const std::unique_ptr<VekMaxCurveCurvature> bend(
+          VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+      bend->Run();
+      EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, turn < 8 ? 0.05 : 0.1);
+      if (end == 20 || turn < 8) EXPECT_FALSE(op->NextCurve());  // else it may leave the face by a little more
+    }
   }
 }
 
