@@ -9,8 +9,12 @@
 #include "VekNurbsLines.h"
 #include "VekNurbsNet.h"
 #include "VekNurbsSurface.h"
+#include "VekProcOffsetSurface.h"
 #include "VekShapeGrid.h"
 #include "VekSurLimits.h"
+#include "VekSurfaceFeatures.h"
+
+static constexpr double kMostOff = 0.2;  // in resolutions
 
 namespace {
 
@@ -167,7 +171,8 @@ bool Finder::Adjust(VekSimpleShape& shape) const {
 }  // namespace
 
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic, double resolution) {
-  constexpr double kMostOff = 0.2;  // in resolutions
+  if (basic.IsATypeOf(VekProcOffsetSurface::kType))
+    return FindOffset(static_cast<const VekProcOffsetSurface&>(basic), resolution);
   if (!basic.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
   const auto& surface = static_cast<const VekNurbsSurface&>(basic);
   if (2 * std::max(surface.GetDegreeU(), surface.GetDegreeV()) > VekBernstein::kMaxDegree) return nullptr;
@@ -199,4 +204,29 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
                        : shape->kind == Ball ? VekParameterLaw::Angle
                                              : VekParameterLaw::Turn;
   return follow(beside, lines.beside, measure, isRuled ? 1 : shape->radius) ? shape : nullptr;
+}
+
+std::shared_ptr<const VekNurbsShape> VekNurbsShape::FindOffset(const VekProcOffsetSurface& offset, double resolution) {
+  const std::shared_ptr<const VekNurbsShape> base = Find(*offset.GetReferenceSurface(), resolution);
+  if (!base) return nullptr;
+  auto shape = std::make_shared<VekNurbsShape>(*base);
+  const std::vector<VekSmoothCell> cells = VekFindSmoothCells(offset, offset.GetMaxLimits());
+  const auto eval = [&](const VekSmoothCell& cell, double u, double v) {
+    double place[3];
+    offset.EvalJet(cell.i, cell.j, std::lerp(cell.low[0], cell.high[0], u), std::lerp(cell.low[1], cell.high[1], v), 0,
+                   place);
+    return VekMathPoint(place);
+  };
+  const double distance = std::copysign(offset.GetOffset(), base->GetDistance(eval(cells[cells.size() / 2], 0.5, 0.5)));
+  if (!shape->Grow(distance)) return nullptr;
+  if (shape->kind == Cone) {  // lengths count from the tip
+    VekParameterLaw& beside = shape->laws[1 - shape->around];
+    beside.Shift(distance * shape->cosine / shape->sine);
+    if (beside.GetLow() < -resolution) return nullptr;  // it turns inside out
+  }
+  // Where rounding slants small patches, their offsets are farther off, most in the corners.
+  for (const VekSmoothCell& cell : cells)
+    for (const double u : {0., 1.})
+      for (const double v : {0., 1.}) shape->off = std::max(shape->off, std::abs(shape->GetDistance(eval(cell, u, v))));
+  return shape->off <= kMostOff * resolution ? shape : nullptr;
 }

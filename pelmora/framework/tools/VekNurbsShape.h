@@ -5,13 +5,18 @@
 #include "VekParameterLaw.h"
 #include "VekSimpleShape.h"
 
+class VekProcOffsetSurface;
+
 // The plane, cylinder, cone, ball or ring that a NURBS surface is, as most of those are that were imported. Its control
 // points may have been rounded: all of it keeps within a fifth of the resolution of the shape, and its parameters run
-// along the angles and lengths of that.
+// along the angles and lengths of that. The same holds for the offsets of such surfaces.
 struct VekNurbsShape : VekSimpleShape {
   VekParameterLaw laws[2];
   double off = 0;  // no place of the surface lies farther from the shape
 
   // Null for all others.
   static std::shared_ptr<const VekNurbsShape> Find(const VekSurface& basic, double resolution);
+
+ private:
+  static std::shared_ptr<const VekNurbsShape> FindOffset(const VekProcOffsetSurface& offset, double resolution);
 };

@@ -102,6 +102,10 @@ bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double uni
   return gap >= -closed;
 }
 
+void VekParameterLaw::Shift(double by) {
+  for (Span& span : spans_) span.from += by, span.to += by;
+}
+
 VekParameterLaw::Number VekParameterLaw::Eval(double at, double side) const {
   const double low = spans_.front().from, high = spans_.back().to;
   if (turn_ > 0) at += turn_ * std::round((0.5 * (low + high) - at) / turn_);

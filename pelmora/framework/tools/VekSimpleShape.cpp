@@ -21,6 +21,24 @@ void VekSimpleShape::SetAxis(const VekMathVector& z) {
   directions[0] = x * (1 / x.Norm()), directions[1] = along ^ directions[0], directions[2] = along;
 }
 
+double VekSimpleShape::GetDistance(const VekMathPoint& place) const {
+  const VekMathVector &z = directions[2], way = place - origin;
+  const double height = way * z;
+  if (kind == Flat) return height;
+  const double away = (way - z * height).Norm();
+  if (kind == Cylinder) return away - radius;
+  return kind == Cone ? away * cosine - height * sine : std::hypot(away - majorRadius, height) - radius;
+}
+
+bool VekSimpleShape::Grow(double distance) {
+  if (kind == Flat || kind == Cone) {
+    origin += directions[2] * (kind == Flat ? distance : -distance / sine);
+    return true;
+  }
+  radius += distance;
+  return radius > 0 && (kind != Ring || radius < majorRadius);
+}
+
 static constexpr double kSlanting = 1e-12;  // a sine: more than rounding
 
 static std::unique_ptr<const VekMathCurve> GetDrawing(const VekCurve* curve, unsigned type) {

@@ -18,6 +18,10 @@ struct VekSimpleShape {
   int around = 0;                      // the parameter that runs around the axis
 
   void SetAxis(const VekMathVector& z);  // of any length; the angle begins where it did, as nearly as may be
+  // Of a place: above 0 along the normal of a plane, and outside of the others. That of a cone goes on behind its tip.
+  double GetDistance(const VekMathPoint& place) const;
+  // Moves all places by a distance along the normal, which leads outwards. False where nothing sound is left.
+  bool Grow(double distance);
 };
 
 // That of a surface which is exactly such a shape, drawn as it or as a circle that was extruded, or a line that was

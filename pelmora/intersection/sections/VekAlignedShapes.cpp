@@ -8,7 +8,6 @@
 #include "VekCircle.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
-#include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
 
 namespace {
@@ -164,9 +163,8 @@ std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimit
 }  // namespace
 
 std::shared_ptr<const VekNurbsShape> VekAlignedShape::FindOwn(const VekSurface& surface, double most) {
-  if (!surface.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
   constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
-  return VekNurbsShape::Find(surface, kSure * most);
+  return VekNurbsShape::Find(*surface.GetBasicSurface(), kSure * most);
 }
 
 std::optional<VekAlignedShape> VekAlignedShape::Find(const VekSurface& surface, const VekSurLimits& limits,

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "VekMathInterval.h"
-#include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
 
@@ -29,7 +28,7 @@ std::optional<VekCuttingSurface> VekCuttingSurface::Make(const VekSurface& surfa
 void VekCuttingSurface::KeepTo(const VekSurface& surface, const VekSurLimits& part) {
   const VekSurface& basic = *surface.GetBasicSurface();
   std::vector<VekSmoothCell> cells = {{1, 1, {}, {}}};
-  if (basic.IsATypeOf(VekNurbsSurface::kType))
+  if (isRounded_)
     cells = VekFindSmoothCells(basic, part);
   else
     part.GetExtremities(cells[0].low[0], cells[0].low[1], cells[0].high[0], cells[0].high[1]);
