@@ -11,6 +11,7 @@
 #include "VekGeoFactory.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekProcOffsetSurface.h"
 #include "VekRingFollower.h"
 #include "VekSphere.h"
 #include "VekSurSurPair.h"
@@ -63,13 +64,17 @@ bool LieOnEachOther(const VekSurSurPair& exact) {
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::shared_ptr<VekSurSurPair>& pair) {
   const auto isA = [&](int i, auto type) { return pair->surface[i]->GetBasicSurface()->IsATypeOf(type); };
   if (isA(0, VekPlane::kType) || isA(1, VekPlane::kType)) return {};
-  if (!isA(0, VekNurbsSurface::kType) && !isA(1, VekNurbsSurface::kType)) return {};
+  // Offsets of imported surfaces are such shapes, too.
+  const auto mayBeRounded = [&](int i) {
+    return isA(i, VekNurbsSurface::kType) || isA(i, VekProcOffsetSurface::kType);
+  };
+  if (!mayBeRounded(0) && !mayBeRounded(1)) return {};
   const std::array<std::unique_ptr<VekShapeTwin>, 2> twins =
       VekShapeTwin::FindPair(pair->factory->GetImplicitFactory(), pair->surface, pair->limits);
   VekSurface* surfaces[2];
   VekSurLimits limits[2];
   for (const size_t i : {0, 1}) {
-    if (!twins[i] && isA(static_cast<int>(i), VekNurbsSurface::kType)) return {};
+    if (!twins[i] && mayBeRounded(static_cast<int>(i))) return {};
     surfaces[i] = twins[i] ? twins[i]->Get() : pair->surface[i];
     limits[i] = twins[i] ? surfaces[i]->GetLimits() : pair->limits[i];
   }

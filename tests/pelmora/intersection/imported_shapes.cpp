@@ -12,9 +12,11 @@
 #include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCutterMap.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
@@ -23,6 +25,7 @@
 #include "VekNurbsBiparData.h"
 #include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
@@ -57,6 +60,11 @@ Meeting Intersect(const TestModel& m, VekSurface* first, VekSurface* second) {
   }
   meeting.loose = std::ranges::count(ends, 1, &std::pair<const int, int>::second);
   return meeting;
+}
+
+VekSurface* Offset(const TestModel& m, VekSurface* surface, double distance) {
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(distance, surface,
+                                                                                              surface->GetLimits());
 }
 
 TEST(ImportedShapes, TouchInOneCircle) {
@@ -138,6 +146,56 @@ TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
         EXPECT_FALSE(VekNurbsShape::Find(*surface, m.factory->GetResolution())) << "coordinate " << i;
       }
     }
+}
+
+// Inwards and outwards, also those of offsets: the shape has their size, and tells the parameters of their places.
+TEST(ImportedShapes, AreKnownByTheirOffsets) {
+  const TestModel m;
+  const VekMathTransformation place(2, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+  std::vector<VekSurface*> surfaces;
+  for (const ImportedProfile& profile :
+       {MakePipe(50, -80, 90), MakeCone(20, 90, 0, 70), MakeBall(0, 50), MakeRing(40, 10)})
+    surfaces.push_back(Import(m.factory, place, profile));
+  VekMathGridOfPoints corners(2, 2);
+  for (const int i : {0, 1})
+    for (const int j : {0, 1}) corners(i, j) = place * VekMathPoint(40 * i + 7 * j, 30 * j, 0);
+  surfaces.push_back(m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), 0, corners, nullptr));
+  const double resolution = m.factory->GetResolution();
+  for (VekSurface* const surface : surfaces)
+    for (const double distance : {-4., 4.}) {
+      SCOPED_TRACE(testing::Message() << "surface " << surfaces.size() << " by " << distance);
+      VekSurface* const half = Offset(m, surface, distance / 2);
+      const VekSurface* const offset = Offset(m, half, distance / 2);
+      const auto shape = VekNurbsShape::Find(*offset->GetBasicSurface(), resolution);
+      ASSERT_TRUE(shape);
+      const VekCutterMap map(*offset, shape.get());
+      for (const double u : {0.1, 0.8})
+        for (const double v : {0.1, 0.8}) {
+          const VekMathPoint at = offset->EvalPoint(offset->CreateParam(u, v));
+          const auto [ownU, ownV] = map.GetParams(at);
+          EXPECT_LT(offset->EvalPoint(offset->CreateParam(ownU, ownV)).DistanceTo(at), resolution);
+          EXPECT_LT(std::abs(shape->GetDistance(at)), 0.2 * resolution);
+        }
+    }
+}
+
+// The inner skins of two equal tubes cross in two ellipses. Rounding would let the lines turn where these cross.
+TEST(ImportedShapes, SkinsOfEqualTubesMeetInEllipses) {
+  constexpr double kQuarter = 43.93228;  // of an ellipse with half axes of 23 and 23 √2
+  const TestModel m;
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathLine axis(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3));
+    const VekMathTransformation place(turn, axis),
+        lying = place * VekMathTransformation(VekPIBY2, VekMathLine(VekMathPoint(), VekMathVector(0, 1, 0)));
+    VekSurface* skins[2];
+    for (const int i : {0, 1}) {
+      VekSurface* const tube = Import(m.factory, i == 0 ? place : lying, MakePipe(25, -60, 60));
+      skins[i] = Offset(m, tube, -2);
+    }
+    const Meeting meeting = Intersect(m, skins[0], skins[1]);
+    EXPECT_NEAR(meeting.length, 8 * kQuarter, 0.01) << turn;
+    EXPECT_EQ(meeting.loose, 0) << turn;
+  }
 }
 
 // Three decimals leave kinks between the arcs of a small pin. They are no creases, at which edges end.
