@@ -66,6 +66,6 @@ class PELMORA_EXPORT VekDistanceMinCrvCrvCx2 : public VekDistanceMinCrvCrv {
   void LookAtEnds();
   void SearchArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& pair, int depth);
   bool AreApartByOffset() const;
-  void TakeContact();
+  bool TakeContact();  // false where they don't touch
   void SnapToLimits();
 };

@@ -296,7 +296,7 @@ void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
   LookAtEnds();
   LeaveOutTurns();
   const double noise = GetModelTolerance().SquareMinLength();
-  if (square_ <= noise) return;
+  if (square_ <= noise || TakeContact()) return;
   constexpr double kRounding = 1e-9, kSame = 1e-14;
   const double reach = std::sqrt(FindNearestKnots(curve_, limits_, square_)) * (1 + kRounding);
   std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, limits_, reach, VekWindingArcs::kTurnByTurn);
@@ -371,13 +371,14 @@ void VekDistanceMinCrvCrvCx2::LookAtEnds() {
     }
 }
 
-// Where the solver gives up, the longer stretch is halved. Whole curves may be as near as the known place then, as of
-// rings through each other's centre: only what is nearer than that by more than rounding is looked for.
+// Whole curves may be as near as the known place, as of parallel circles and rings through each other's centre: only
+// what is nearer than that by more than rounding is looked for. Where the solver gives up, the longer stretch is
+// halved.
 void VekDistanceMinCrvCrvCx2::SearchArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& pair, int depth) {
   CheckInterrupt();
   const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
   constexpr double kRounding = 0.1;  // epsilons
-  const double reach = std::max(0., std::sqrt(square_) - (depth > 0 ? kRounding * GetModelTolerance().Epsg() : 0));
+  const double reach = std::max(0., std::sqrt(square_) - kRounding * GetModelTolerance().Epsg());
   const VekMeetingAttributes attributes(reach, GetModelTolerance());
   VekMathSetOfPointsND minima(2);
   const VekMathInterval x(on1.low, on1.high), y(on2.low, on2.high);
@@ -419,21 +420,21 @@ bool VekDistanceMinCrvCrvCx2::AreApartByOffset() const {
 }
 
 // Curves that touch, side by side or at an end, may keep a gap within the tolerance. Then the intersection decides.
-void VekDistanceMinCrvCrvCx2::TakeContact() {
+bool VekDistanceMinCrvCrvCx2::TakeContact() {
   const VekTolerance& model = GetModelTolerance();
   constexpr double kContact = 10;  // square resolutions
   if (!configuration_.Get() || !MinDistanceFound() || square_ <= model.SquareMinLength() ||
       square_ >= kContact * model.SquareResolution() ||
       GetOzmLevel(configuration_.Get(), "VekDistanceMinCrvCrvCx2::RunOperator") <
           VekOzmVersionLevel_IntersectionCrvCrv_MeanPlaneMethod)
-    return;
+    return false;
   const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(param_[0]), curve_[1]->EvalFirstDeriv(param_[1])};
   bool touches = (along[0] ^ along[1]).Norm() <= model.AngleEpsilon() * along[0].Norm() * along[1].Norm();
   // At an end the gap need not be perpendicular to the curve.
   const VekMathVector gap = curve_[1]->EvalPoint(param_[1]) - curve_[0]->EvalPoint(param_[0]);
   constexpr double kUpright = 0.01;
   for (int i = 0; i < 2; ++i) touches = touches || std::fabs(gap * along[i]) > kUpright * gap.Norm() * along[i].Norm();
-  if (!touches) return;
+  if (!touches) return false;
   const std::unique_ptr<VekIntersectionCrvCrv> meeting(
       VekCreateIntersection(GetFactory(), configuration_.Get(), curve_[0], curve_[1], VekSkillUnrun));
   meeting->UseLimits(&limits_[0], &limits_[1]);
@@ -446,9 +447,10 @@ void VekDistanceMinCrvCrvCx2::TakeContact() {
     meeting->BeginningCurve(), meeting->NextCurve();
     meeting->GetFirstConfusionParam(param_[0], param_[1]);
   } else {
-    return;
+    return false;
   }
   square_ = 0;
+  return true;
 }
 
 void VekDistanceMinCrvCrvCx2::SnapToLimits() {

@@ -4,7 +4,9 @@
 
 #include <cmath>
 #include <memory>
+#include <vector>
 
+#include "MakeKnots.h"
 #include "RoundedCopy.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
@@ -14,9 +16,12 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
+#include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -65,6 +70,30 @@ TEST_F(ImportedShapes, HaveTheLeastDistancesOfExactOnes) {
     ASSERT_TRUE(gap->NextPoint());
     EXPECT_NEAR(gap->GetDistance(), 30, 2e-3);
     EXPECT_FALSE(gap->NextPoint());
+  }
+}
+
+// One circle drawn twice, of four arcs and of three: rounding parts it by up to a hundredth of the resolution. Nowhere
+// is it clearly nearer, which took a search forever.
+TEST_F(ImportedShapes, CirclesThatAreOneTouch) {
+  const auto draw = [&](int arcs, double seam) {
+    const double half = VekPI / arcs, unit = 1e-5;
+    VekMathSetOfPoints poles(2 * arcs + 1);
+    std::vector<double> weights, knots;
+    for (int i = 0; i <= 2 * arcs; ++i) {
+      const double weight = i % 2 == 0 ? 1 : std::cos(half), angle = seam + i * half;
+      VekMathPoint at = centre + (x * std::cos(angle) + y * std::sin(angle)) * (25 / weight);
+      for (int k = 0; k < 3; ++k) at[k] = std::round(at[k] / unit) * unit;
+      poles.Set(i, at), weights.push_back(weight);
+      if (i % 2 == 0) knots.push_back(i);
+    }
+    return factory->CreateNurbsCurve(MakeKnots(2, knots, std::vector<int>(static_cast<size_t>(arcs - 1), 2)), 1, poles,
+                                     weights.data());
+  };
+  for (const double seam : {0.5, 2.}) {
+    const std::unique_ptr<VekDistanceMinCrvCrv> nearest(
+        VekCreateDistanceMin(factory, newest, draw(4, 0), draw(3, seam), VekSkillRunNow));
+    EXPECT_LT(nearest->GetDistance(), 1e-9) << seam;
   }
 }
 
