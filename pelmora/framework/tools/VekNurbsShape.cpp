@@ -13,6 +13,7 @@
 #include "VekShapeGrid.h"
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
+#include "VekTolerance.h"
 
 static constexpr double kMostOff = 0.2;  // in resolutions
 
@@ -62,6 +63,22 @@ bool RunAlike(const VekNurbsBiparData& data, int along, double resolution) {
       if ((way ^ longest).Norm() > resolution * most) return false;
   }
   return true;
+}
+
+// The last digit that the control points have, if they were rounded to it. All may have moved alike, as those of a pipe
+// along an axis: then they keep to a shape of another size.
+double FindLastDigit(const VekNurbsBiparData& data, double resolution) {
+  const auto areMultiples = [&](double unit) {
+    constexpr double kSame = 1e-3;
+    return std::ranges::all_of(data.points,
+                               [&](double x) { return std::abs(std::remainder(x, unit)) <= kSame * unit; });
+  };
+  constexpr double kMost = 10, kLeast = 1e-4;  // in resolutions. Numbers with fewer digits were not rounded
+  double unit = kMost * resolution;
+  if (areMultiples(unit)) return 0;
+  while (unit > kLeast * resolution)
+    if (areMultiples(unit *= 0.1)) return unit;
+  return 0;
 }
 
 class Finder {
@@ -185,6 +202,9 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
 
   auto shape = std::make_shared<VekNurbsShape>();
   static_cast<VekSimpleShape&>(*shape) = *found, shape->off = off;
+  constexpr double kTimes = 10;
+  shape->rounding =
+      std::max(kTimes * off, FindLastDigit(surface.GetDefinition(), surface.GetToleranceObject().Resolution()));
   VekParameterLaw &around = shape->laws[shape->around], &beside = shape->laws[1 - shape->around];
   const auto follow = [&](VekParameterLaw& law, const VekBSpline& line, VekParameterLaw::Measure measure, double unit) {
     return law.Follow(line, measure, unit, resolution);

@@ -12,7 +12,8 @@ class VekProcOffsetSurface;
 // along the angles and lengths of that. The same holds for the offsets of such surfaces.
 struct VekNurbsShape : VekSimpleShape {
   VekParameterLaw laws[2];
-  double off = 0;  // no place of the surface lies farther from the shape
+  double off = 0;       // no place of the surface lies farther from the shape
+  double rounding = 0;  // how far rounding may have moved the shape that was meant
 
   // Null for all others.
   static std::shared_ptr<const VekNurbsShape> Find(const VekSurface& basic, double resolution);

@@ -40,7 +40,7 @@ double GetBend(const VekSurfacePieces::Cell& piece, const VekMathVector& m) {
 }  // namespace
 
 void VekCrvSurSearch::SetSurface(const VekSurface& surface, const VekSurLimits& limits) {
-  surface_ = &surface;
+  surface_ = &surface, rounding_.reset();
   surfacePieces_ = std::make_unique<VekSurfacePieces>(surface, limits);
 }
 
@@ -84,6 +84,7 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
   }
   JoinOverSeams();
   std::erase_if(stretches, [](const VekCrvSurStretch& stretch) { return stretch.nodes.empty(); });
+  TakeRoundedContacts();
   JoinContacts();
 }
 

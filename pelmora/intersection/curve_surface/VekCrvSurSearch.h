@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -94,6 +95,7 @@ class VekCrvSurSearch {
   bool LeavesSlowly(const VekCrvSurNode& touch, const VekCrvSurNode& apart, double share);
   bool FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNode& apart, VekCrvSurNode& end);
   bool IsOnlyContact(const std::vector<Mark>& marks, size_t from, size_t to);
+  double GetRounding();  // by which the surface may have left a shape that it was meant to be
   void EndAtFold(std::vector<Mark>& marks, Passage& passage, bool end);
   std::vector<Mark> MarkPlaces(const VekCrvSurFollower::Walk& walk);
   void MarkCorners(const VekCrvSurFollower::Walk& walk, std::vector<Mark>& marks) const;
@@ -110,9 +112,11 @@ class VekCrvSurSearch {
   bool IsNext(const VekCrvSurNode& a, const VekCrvSurNode& b);
   bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams);
   void AddPoint(const VekCrvSurNode& node);
+  void TakeRoundedContacts();
   void JoinContacts();
 
   const VekSurface* surface_ = nullptr;
+  std::optional<double> rounding_;  // once it was asked for
   std::unique_ptr<VekSurfacePieces> surfacePieces_;
   VekCurvePieces curvePieces_;
   VekCrvSurFollower follower_;

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <span>
 
 #include "VekBisect.h"
 #include "VekCrvSurSearch.h"
 #include "VekHoldsBetween.h"
+#include "VekNurbsShape.h"
+#include "VekSurface.h"
 
 namespace {
 
@@ -111,6 +114,14 @@ bool VekCrvSurSearch::IsOnlyContact(const std::vector<Mark>& marks, size_t from,
     return std::fabs(marks[apart].node.height) > least && LeavesSlowly(marks[touch].node, marks[apart].node, share);
   };
   return (from > 0 && leavesSlowly(0, from, to)) || (to + 1 < marks.size() && leavesSlowly(marks.size() - 1, to, from));
+}
+
+double VekCrvSurSearch::GetRounding() {
+  if (!rounding_) {
+    const auto shape = VekNurbsShape::Find(*surface_->GetBasicSurface(), tolerance_);
+    rounding_ = shape ? std::min(shape->rounding, tolerance_) : 0;
+  }
+  return *rounding_;
 }
 
 // Where the surface bends sharply under a curve that runs along it, the curve leaves it as over a border: moves the end
@@ -291,7 +302,8 @@ bool VekCrvSurSearch::IsBesideSeam(const std::vector<Mark>& marks, const Passage
   for (int k = 0; k < 2; ++k) {
     if (farthest->over[k] == 0 || !follower_.GetFeatures().IsClosed(k)) continue;
     VekCrvSurNode other = *farthest;
-    other.uv[k] = farthest->over[k] > 0 ? follower_.low[k] : follower_.high[k];
+    // Beside a tip, the way there may be a long one.
+    other.uv[k] = (farthest->over[k] > 0 ? follower_.low[k] : follower_.high[k]) + farthest->over[k];
     if (follower_.Evaluate(other) && other.beside == 0 && other.distance < farthest->distance) return true;
   }
   return false;
@@ -503,6 +515,44 @@ void VekCrvSurSearch::JoinOverSeams() {
       if (IsSamePlace(before.nodes.back(), after.nodes.front(), true))
         for (const VekCrvSurStretch* way : {&before, &after})
           if (isLong(*way)) AddStretch(*way);
+}
+
+// A curve that was meant to touch an imported shape may dip into it, by no more than rounding. Then the deepest place
+// stands for the stretch, which may consist of parts on both sides of a seam. Beyond it the curve leaves, as far as the
+// stretch is long: one that lies on the surface would stay.
+void VekCrvSurSearch::TakeRoundedContacts() {
+  if (stretches.empty() || GetRounding() == 0) return;
+  std::ranges::stable_sort(stretches, {}, [](const VekCrvSurStretch& stretch) { return stretch.nodes.front().w; });
+  const auto leaves = [&](VekCrvSurNode node, double way, double deepest) {
+    constexpr double kLeast = 4;  // times as far as it dips; from a circle by 8
+    const double beyond = node.w + way;
+    follower_.PlaceAt(node, beyond);
+    return follower_.Evaluate(node) && std::fabs(node.height) >= kLeast * deepest;
+  };
+  std::vector<VekCrvSurStretch> kept;
+  for (size_t first = 0, next; first < stretches.size(); first = next) {
+    const VekCrvSurNode &start = stretches[first].nodes.front(), *deepest = &start;
+    double end = start.w;
+    for (next = first; next < stretches.size() && (stretches[next].nodes.front().w - end) * start.speed <= tolerance_;
+         ++next) {
+      end = std::max(end, stretches[next].nodes.back().w);
+      for (const VekCrvSurNode& node : stretches[next].nodes)
+        if (std::fabs(node.height) > std::fabs(deepest->height)) deepest = &node;
+    }
+    const VekCrvSurNode& last = stretches[next - 1].nodes.back();
+    const double depth = std::fabs(deepest->height), way = end - start.w;
+    if (!(depth <= GetRounding() && leaves(start, -way, depth) && leaves(last, way, depth))) {
+      std::move(stretches.begin() + static_cast<long>(first), stretches.begin() + static_cast<long>(next),
+                std::back_inserter(kept));
+      continue;
+    }
+    std::erase_if(points, [&](const VekCrvSurNode& point) {  // at which it crosses
+      const double margin = tolerance_ / start.speed;
+      return point.w >= start.w - margin && point.w <= end + margin;
+    });
+    points.push_back(*deepest);
+  }
+  stretches = std::move(kept);
 }
 
 // Beside a tip the curve is followed by several walks, and each reports its own nearest place. Such a place is dropped
