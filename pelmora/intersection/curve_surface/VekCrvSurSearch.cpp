@@ -55,6 +55,7 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
   walks_.clear(), walkMiddles_.Clear(), longestWalk_ = 0;
   stretchMiddles_.Clear(), longestStretch_ = 0;
   for (std::vector<VekCrvSurStretch>& ways : waysToSeams_) ways.clear();
+  for (std::vector<VekCrvSurNode>& nodes : nearestAtSeams_) nodes.clear();
   tolerance_ = tolerance, box_ = box, visits_ = 0, isComplete_ = true;
   double low[2], high[2];
   area.GetExtremities(low[0], low[1], high[0], high[1]);

@@ -142,6 +142,7 @@ class VekCrvSurSearch {
   // Ways from a place of the surface to a seam, by whether they end or start there. They are stretches when the curve
   // comes to a place on the other side, too.
   std::vector<VekCrvSurStretch> waysToSeams_[2];
+  std::vector<VekCrvSurNode> nearestAtSeams_[2];  // of walks that start or end at one
   double tolerance_ = 0;
   VekMathBox box_;
   long visits_ = 0;

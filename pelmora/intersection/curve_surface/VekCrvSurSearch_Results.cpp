@@ -118,7 +118,8 @@ bool VekCrvSurSearch::IsOnlyContact(const std::vector<Mark>& marks, size_t from,
 
 double VekCrvSurSearch::GetRounding() {
   if (!rounding_) {
-    const auto shape = VekNurbsShape::Find(*surface_->GetBasicSurface(), tolerance_);
+    constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
+    const auto shape = VekNurbsShape::Find(*surface_->GetBasicSurface(), kSure * tolerance_);
     rounding_ = shape ? std::min(shape->rounding, tolerance_) : 0;
   }
   return *rounding_;
@@ -318,10 +319,11 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
     if (marks[i].kind == Mark::kPlain && isEnd) marks[i].kind = Mark::kEnd;
     if (marks[i].kind != Mark::kPlain) places.push_back(i);
   }
-  // When the curve turns just at a seam, neither of the walks that end there shows it.
+  // When the curve turns just at a seam, neither of the walks that end there shows it. Rounding may leave a kink there:
+  // then both have to be nearest at the seam.
   const auto isNearest = [&](const VekCrvSurNode& node) {
     const double height = std::fabs(node.height) - follower_.GetNoise();
-    return height > GetFlatHeight() && std::fabs(node.rise) <= kLevel * node.speed &&
+    return height > GetFlatHeight() &&
            std::ranges::all_of(std::span(marks).subspan(passage.first, passage.last - passage.first + 1),
                                [height](const Mark& mark) { return std::fabs(mark.node.height) >= height; });
   };
@@ -332,7 +334,12 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
         passage.exits[end] == VekCrvSurExit::kEnd)
       continue;
     if (passage.exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) {
-      if (isNearest(node)) AddPoint(node);
+      if (!isNearest(node)) continue;
+      if (std::fabs(node.rise) <= kLevel * node.speed ||
+          std::ranges::any_of(nearestAtSeams_[!end],
+                              [&](const VekCrvSurNode& other) { return IsSamePlace(node, other, true); }))
+        AddPoint(node);
+      nearestAtSeams_[end].push_back(node);
       continue;
     }
     if (std::fabs(node.height) <= GetFlatHeight() || GetDrift(node) * (end ? -1 : 1) >= 0) AddPoint(node);

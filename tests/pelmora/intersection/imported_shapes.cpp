@@ -17,6 +17,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
@@ -33,6 +34,7 @@
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -196,6 +198,39 @@ TEST(ImportedShapes, SkinsOfEqualTubesMeetInEllipses) {
     EXPECT_NEAR(meeting.length, 8 * kQuarter, 0.01) << turn;
     EXPECT_EQ(meeting.loose, 0) << turn;
   }
+}
+
+// In one place, as exact ones are, though rounding lets the line dip into them. On a seam this place is told twice.
+TEST(ImportedShapes, AreTouchedByLines) {
+  const struct {
+    const char* name;
+    ImportedProfile profile;
+    VekMathPoint at;
+    VekMathVector way;
+  } cases[] = {{"pipe",
+                MakePipe(26, -20, 20),
+                {26 * std::cos(0.4), 26 * std::sin(0.4), 0},
+                {-26 * std::sin(0.4), 26 * std::cos(0.4), 9}},
+               {"seam of a pipe", MakePipe(26, -20, 20), {26, 0, 0}, {0, 1, 0}},
+               {"ball", MakeBall(0, 30), {18, 0, 24}, {24, 15, -18}},
+               {"tip of a cone", MakeCone(0, 18, 0, 18), {0, 0, 0}, {1, 1, 1}},
+               {"tip in the plane of the seam", MakeCone(0, 18, 0, 18), {0, 0, 0}, {2, 0, 1}}};
+  const TestModel m;
+  for (const auto& [name, profile, at, way] : cases)
+    for (int turn = 0; turn < 8; ++turn)
+      for (const double unit : {1e-3, 1e-4, 1e-6}) {
+        const VekMathTransformation place(turn * VekPI / 12,
+                                          VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(0, 0, 1)));
+        VekCurve* const line = m.factory->CreateLine(place * (at - way * 2), place * (at + way * 2));
+        const std::unique_ptr<VekIntersectionCrvSur> op(
+            VekCreateIntersection(m.factory, m.newest, line, Import(m.factory, place, profile, unit), VekSkillRunNow));
+        std::vector<double> found;
+        while (op->NextPoint())
+          if (const double w = op->GetCurveParam().GetParam(); found.empty() || w - found.back() > 2e-3)
+            found.push_back(w);
+        EXPECT_EQ(found.size(), 1) << name << ", turn " << turn << ", " << unit;
+        EXPECT_EQ(op->GetNumberOfCurves(), 0) << name << ", turn " << turn << ", " << unit;
+      }
 }
 
 // Three decimals leave kinks between the arcs of a small pin. They are no creases, at which edges end.
