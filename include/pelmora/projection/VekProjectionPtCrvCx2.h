@@ -64,6 +64,7 @@ class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
   void RunOnArcs();
   void SearchStretch(int arc, double low, double high);
   bool IsAllFeet(int arc, double low, double high) const;
+  bool MendJoint(const VekCrvParam& before, const VekCrvParam& behind);
   void TestLimits();
   void AddPoint(const VekCrvParam& param);
   void AddStretch(const VekCrvParam& low, const VekCrvParam& high);

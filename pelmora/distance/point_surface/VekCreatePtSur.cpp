@@ -5,6 +5,7 @@
 #include "VekCanonicalSurface.h"
 #include "VekError.h"
 #include "VekFactoryTools.h"
+#include "VekNurbsShape.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -13,6 +14,7 @@
 #include "VekReportIf.h"
 #include "VekRevolutionSurface.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
 #include "pelmora/distance/VekProjPtSurGen.h"
 #include "pelmora/distance/VekPtSurCanonic.h"
@@ -27,8 +29,17 @@ namespace {
 enum Mode { kExplicit, kInclusion, kDistance, kProjection };
 enum Solver { kNone = -1, kGeneral, kCanonic, kRevolution, kTabulatedCylinder, kGeneralProjection = 5 };
 
+// Whether a surface was turned or extruded from an imported line or circle. Where arcs of that join, a foot would be
+// lost or doubled; the general projection knows the exact shape.
+bool IsRoundedShape(const VekSurface* basic) {
+  constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
+  return (basic->IsATypeOf(VekRevolutionSurface::kType) || basic->IsATypeOf(VekTabulatedCylinder::kType)) &&
+         VekNurbsShape::Find(*basic, kSure * basic->GetToleranceObject().Resolution());
+}
+
 int ChooseSolver(const VekSurface* basic, int mode) {
   if (basic->IsATypeOf(VekPlane::kType) || basic->IsATypeOf(VekCanonicalSurface::kType)) return kCanonic;
+  if (mode == kProjection && IsRoundedShape(basic)) return kGeneralProjection;
   if (basic->IsATypeOf(VekRevolutionSurface::kType)) return kRevolution;
   if (basic->IsATypeOf(VekTabulatedCylinder::kType)) return kTabulatedCylinder;
   return mode == kInclusion || mode == kDistance ? kGeneral : mode == kProjection ? kGeneralProjection : kNone;

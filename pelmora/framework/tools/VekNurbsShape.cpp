@@ -10,9 +10,11 @@
 #include "VekNurbsNet.h"
 #include "VekNurbsSurface.h"
 #include "VekProcOffsetSurface.h"
+#include "VekRevolutionSurface.h"
 #include "VekShapeGrid.h"
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
 static constexpr double kMostOff = 0.2;  // in resolutions
@@ -63,22 +65,6 @@ bool RunAlike(const VekNurbsBiparData& data, int along, double resolution) {
       if ((way ^ longest).Norm() > resolution * most) return false;
   }
   return true;
-}
-
-// The last digit that the control points have, if they were rounded to it. All may have moved alike, as those of a pipe
-// along an axis: then they keep to a shape of another size.
-double FindLastDigit(const VekNurbsBiparData& data, double resolution) {
-  const auto areMultiples = [&](double unit) {
-    constexpr double kSame = 1e-3;
-    return std::ranges::all_of(data.points,
-                               [&](double x) { return std::abs(std::remainder(x, unit)) <= kSame * unit; });
-  };
-  constexpr double kMost = 10, kLeast = 1e-4;  // in resolutions. Numbers with fewer digits were not rounded
-  double unit = kMost * resolution;
-  if (areMultiples(unit)) return 0;
-  while (unit > kLeast * resolution)
-    if (areMultiples(unit *= 0.1)) return unit;
-  return 0;
 }
 
 class Finder {
@@ -187,9 +173,26 @@ bool Finder::Adjust(VekSimpleShape& shape) const {
 
 }  // namespace
 
+// The last digit that the control points have, if they were rounded to it. All may have moved alike, as those of a pipe
+// along an axis: then they keep to a shape of another size.
+double VekNurbsShape::FindLastDigit(std::span<const double> numbers, double resolution) {
+  const auto areMultiples = [&](double unit) {
+    constexpr double kSame = 1e-3;
+    return std::ranges::all_of(numbers, [&](double x) { return std::abs(std::remainder(x, unit)) <= kSame * unit; });
+  };
+  constexpr double kMost = 10, kLeast = 1e-4;  // in resolutions. Numbers with fewer digits were not rounded
+  double unit = kMost * resolution;
+  if (areMultiples(unit)) return 0;
+  while (unit > kLeast * resolution)
+    if (areMultiples(unit *= 0.1)) return unit;
+  return 0;
+}
+
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic, double resolution) {
   if (basic.IsATypeOf(VekProcOffsetSurface::kType))
     return FindOffset(static_cast<const VekProcOffsetSurface&>(basic), resolution);
+  if (basic.IsATypeOf(VekRevolutionSurface::kType) || basic.IsATypeOf(VekTabulatedCylinder::kType))
+    return FindSwept(static_cast<const VekMovedProfileSurface&>(basic), resolution);
   if (!basic.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
   const auto& surface = static_cast<const VekNurbsSurface&>(basic);
   if (2 * std::max(surface.GetDegreeU(), surface.GetDegreeV()) > VekBernstein::kMaxDegree) return nullptr;
@@ -204,7 +207,7 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
   static_cast<VekSimpleShape&>(*shape) = *found, shape->off = off;
   constexpr double kTimes = 10;
   shape->rounding =
-      std::max(kTimes * off, FindLastDigit(surface.GetDefinition(), surface.GetToleranceObject().Resolution()));
+      std::max(kTimes * off, FindLastDigit(surface.GetDefinition().points, surface.GetToleranceObject().Resolution()));
   VekParameterLaw &around = shape->laws[shape->around], &beside = shape->laws[1 - shape->around];
   const auto follow = [&](VekParameterLaw& law, const VekBSpline& line, VekParameterLaw::Measure measure, double unit) {
     return law.Follow(line, measure, unit, resolution);

@@ -1,15 +1,18 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "VekParameterLaw.h"
 #include "VekSimpleShape.h"
 
+class VekMovedProfileSurface;
 class VekProcOffsetSurface;
 
 // The plane, cylinder, cone, ball or ring that a NURBS surface is, as most of those are that were imported. Its control
 // points may have been rounded: all of it keeps within a fifth of the resolution of the shape, and its parameters run
-// along the angles and lengths of that. The same holds for the offsets of such surfaces.
+// along the angles and lengths of that. The same holds for the offsets of such surfaces, and for
+// those that an imported line or circle leaves behind as it turns or moves.
 struct VekNurbsShape : VekSimpleShape {
   VekParameterLaw laws[2];
   double off = 0;       // no place of the surface lies farther from the shape
@@ -19,5 +22,7 @@ struct VekNurbsShape : VekSimpleShape {
   static std::shared_ptr<const VekNurbsShape> Find(const VekSurface& basic, double resolution);
 
  private:
+  static std::shared_ptr<const VekNurbsShape> FindSwept(const VekMovedProfileSurface& surface, double resolution);
+  static double FindLastDigit(std::span<const double> numbers, double resolution);
   static std::shared_ptr<const VekNurbsShape> FindOffset(const VekProcOffsetSurface& offset, double resolution);
 };

@@ -102,6 +102,12 @@ bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double uni
   return gap >= -closed;
 }
 
+void VekParameterLaw::SetEvenTurn(double from, double to, double first, double last) {
+  const double slope = (last - first) / (to - from);
+  turn_ = Vek2PI, period_ = Vek2PI * std::abs(slope);
+  spans_ = {{std::min(from, to), std::max(from, to), {from < to ? first : last, slope}}};
+}
+
 void VekParameterLaw::Shift(double by) {
   for (Span& span : spans_) span.from += by, span.to += by;
 }

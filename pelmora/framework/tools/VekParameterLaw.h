@@ -22,6 +22,7 @@ class VekParameterLaw {
   // a unit of the measure; the law is exact to 1/100 of the resolution. False where the line turns back, and beyond a
   // turn.
   bool Follow(const VekBSpline& line, Measure measure, double unit, double resolution);
+  void SetEvenTurn(double from, double to, double first, double last);  // angles, and the parameters there
   void Shift(double by);                                 // the angle or length of each place grows by that
   double GetLow() const { return spans_.front().from; }  // where the line begins, by the measure
   // The parameter, with its derivatives by the angle or length. Where these leap, those above the place count, or with

@@ -525,16 +525,15 @@ void VekCrvSurSearch::JoinOverSeams() {
 }
 
 // A curve that was meant to touch an imported shape may dip into it, by no more than rounding. Then the deepest place
-// stands for the stretch, which may consist of parts on both sides of a seam. Beyond it the curve leaves, as far as the
-// stretch is long: one that lies on the surface would stay.
+// stands for the stretch, which may consist of parts on both sides of a seam. Beyond it the curve leaves as soon as its
+// bend there tells: one that lies on the surface would stay, or sway.
 void VekCrvSurSearch::TakeRoundedContacts() {
   if (stretches.empty() || GetRounding() == 0) return;
   std::ranges::stable_sort(stretches, {}, [](const VekCrvSurStretch& stretch) { return stretch.nodes.front().w; });
-  const auto leaves = [&](VekCrvSurNode node, double way, double deepest) {
-    constexpr double kLeast = 4;  // times as far as it dips; from a circle by 8
+  const auto leaves = [&](VekCrvSurNode node, double way) {
     const double beyond = node.w + way;
     follower_.PlaceAt(node, beyond);
-    return follower_.Evaluate(node) && std::fabs(node.height) >= kLeast * deepest;
+    return follower_.Evaluate(node) && std::fabs(node.height) > tolerance_;
   };
   std::vector<VekCrvSurStretch> kept;
   for (size_t first = 0, next; first < stretches.size(); first = next) {
@@ -547,8 +546,9 @@ void VekCrvSurSearch::TakeRoundedContacts() {
         if (std::fabs(node.height) > std::fabs(deepest->height)) deepest = &node;
     }
     const VekCrvSurNode& last = stretches[next - 1].nodes.back();
-    const double depth = std::fabs(deepest->height), way = end - start.w;
-    if (!(depth <= GetRounding() && leaves(start, -way, depth) && leaves(last, way, depth))) {
+    // A circle is as far away as the tolerance at half this way, counted from the middle.
+    const double depth = std::fabs(deepest->height), way = (end - start.w) * std::sqrt(1 + tolerance_ / depth);
+    if (!(depth > 0 && depth <= GetRounding() && leaves(start, -way) && leaves(last, way))) {
       std::move(stretches.begin() + static_cast<long>(first), stretches.begin() + static_cast<long>(next),
                 std::back_inserter(kept));
       continue;

@@ -158,6 +158,7 @@ void VekProjectionPtCrvCx2::RunOnArcs() {
   const std::optional<VekWinding> winding = VekWinding::Find(*curve_, limits);
   if (winding) limits = winding->GetTurnsWithFeet(point_);
   limits.GetLocalExtremities(from, to, first, last);
+  std::vector<int> joints;  // arcs that begin where another one ends
   VekDistanceTrend(*curve_, point_).VisitArcs(limits, [&](int arc, int, int sense) {
     VekCrvLimits span;
     if (sense == 0) curve_->GetArcLimits(arc, span);
@@ -179,8 +180,59 @@ void VekProjectionPtCrvCx2::RunOnArcs() {
       low = t;
     }
     SearchStretch(arc, low, high);
+    if (arc > first) joints.push_back(arc);
+    if (arc < last) joints.push_back(arc + 1);
   });
+  joints.erase(std::unique(joints.begin(), joints.end()), joints.end());
+  for (const int arc : joints) {
+    VekCrvLimits before, behind;
+    curve_->GetArcLimits(arc - 1, before), curve_->GetArcLimits(arc, behind);
+    if (before.IsEmpty() || behind.IsEmpty()) continue;
+    MendJoint(curve_->CreateParam(before.GetHigh().GetLocalParam(), arc - 1),
+              curve_->CreateParam(behind.GetLow().GetLocalParam(), arc));
+  }
+  const bool isClosed = curve_->EvalPoint(low_).DistanceTo(curve_->EvalPoint(high_)) <= tolerance_;
+  if (isClosed && MendJoint(high_, low_)) return;
   if (testsLimits_) TestLimits();
+}
+
+// Where the arcs of an imported curve join, rounding leaves slight kinks. A foot there may be lost between both arcs,
+// or each of them has one.
+bool VekProjectionPtCrvCx2::MendJoint(const VekCrvParam& before, const VekCrvParam& behind) {
+  struct Side {
+    VekMathVector along;
+    double slope, bend;  // of half the squared distance
+    double step;         // to the foot, by the parameter
+  } sides[2];
+  for (const int k : {0, 1}) {
+    VekMathPoint at;
+    VekMathVector bend;
+    Side& side = sides[k];
+    curve_->Eval(k == 0 ? before : behind, VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &side.along, &bend);
+    side.slope = (at - point_) * side.along, side.bend = side.along * side.along + (at - point_) * bend;
+    side.step = -side.slope / side.bend;
+  }
+  const auto& [a, b] = sides;
+  constexpr double kSlight = 0.01, kNear = 100;  // a sine; resolutions
+  const double lengths[] = {a.along.Norm(), b.along.Norm()};
+  if (!(a.along * b.along > 0 && (a.along ^ b.along).Norm() <= kSlight * lengths[0] * lengths[1])) return false;
+  const double same = GetModelTolerance().Epsg();
+  const bool turns = a.slope * b.slope < 0 || std::fabs(a.slope) < same * lengths[0],
+             isNear = std::max(std::fabs(a.step) * lengths[0], std::fabs(b.step) * lengths[1]) <= kNear * tolerance_;
+  if (!turns || !isNear || !(a.bend * b.bend > 0)) return true;
+  constexpr double kTimes = 2;
+  const double low = before.GetParam() + kTimes * std::min(a.step, 0.) - tolerance_ / lengths[0],
+               high = behind.GetParam() + kTimes * std::max(b.step, 0.) + tolerance_ / lengths[1];
+  std::erase_if(points_, [&](const Foot& foot) {
+    const double w = foot.param.GetParam();
+    return (w >= low && w <= before.GetParam()) || (w >= behind.GetParam() && w <= high);
+  });
+  const auto next =  // the end of a closed curve comes last
+      std::ranges::find_if(points_, [&](const Foot& foot) { return before <= behind && foot.param > behind; });
+  points_.insert(next, {behind, point_.DistanceTo(curve_->EvalPoint(behind))});
+  distances_.Clear();
+  for (size_t i = 0; i < points_.size(); ++i) distances_.Add(points_[i].distance, i);
+  return true;
 }
 
 // Around the centre of an arc, as on the axis of a circle, each place is a foot. There the equation is mere rounding,
