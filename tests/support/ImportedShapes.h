@@ -7,7 +7,9 @@
 #include "MakeKnots.h"
 #include "VekGeoFactory.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathTransformation.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 
 // Around a circle that consists of four rational arcs.
@@ -57,4 +59,21 @@ inline VekNurbsSurface* Import(VekGeoFactory* factory, const VekMathTransformati
                       around = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
   return factory->CreateNurbsSurface(turnsAlongV ? along : around, turnsAlongV ? around : along, 1, poles,
                                      weights.data());
+}
+
+// A circle in the plane of x and y, of rational arcs, as other programs write it. `seam`: the angle at which it begins.
+inline VekNurbsCurve* ImportCircle(VekGeoFactory* factory, const VekMathTransformation& place, double radius,
+                                   double unit, int arcs = 4, double seam = 0) {
+  const double half = std::acos(-1) / arcs;
+  VekMathSetOfPoints poles(2 * arcs + 1);
+  std::vector<double> weights, knots;
+  for (int i = 0; i <= 2 * arcs; ++i) {
+    const double weight = i % 2 == 0 ? 1 : std::cos(half), angle = seam + i * half, r = radius / weight;
+    VekMathPoint at = place * VekMathPoint(r * std::cos(angle), r * std::sin(angle), 0);
+    for (int k = 0; k < 3; ++k) at[k] = std::round(at[k] / unit) * unit;
+    poles.Set(i, at), weights.push_back(weight);
+    if (i % 2 == 0) knots.push_back(i);
+  }
+  return factory->CreateNurbsCurve(MakeKnots(2, knots, std::vector<int>(static_cast<size_t>(arcs - 1), 2)), 1, poles,
+                                   weights.data());
 }

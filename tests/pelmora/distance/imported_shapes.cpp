@@ -2,11 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <vector>
 
-#include "MakeKnots.h"
+#include "ImportedShapes.h"
 #include "RoundedCopy.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
@@ -15,10 +16,12 @@
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
-#include "VekMathSetOfPoints.h"
-#include "VekNurbsCurve.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/distance/VekDistanceMinCrvCrv.h"
@@ -76,24 +79,38 @@ TEST_F(ImportedShapes, HaveTheLeastDistancesOfExactOnes) {
 // One circle drawn twice, of four arcs and of three: rounding parts it by up to a hundredth of the resolution. Nowhere
 // is it clearly nearer, which took a search forever.
 TEST_F(ImportedShapes, CirclesThatAreOneTouch) {
-  const auto draw = [&](int arcs, double seam) {
-    const double half = VekPI / arcs, unit = 1e-5;
-    VekMathSetOfPoints poles(2 * arcs + 1);
-    std::vector<double> weights, knots;
-    for (int i = 0; i <= 2 * arcs; ++i) {
-      const double weight = i % 2 == 0 ? 1 : std::cos(half), angle = seam + i * half;
-      VekMathPoint at = centre + (x * std::cos(angle) + y * std::sin(angle)) * (25 / weight);
-      for (int k = 0; k < 3; ++k) at[k] = std::round(at[k] / unit) * unit;
-      poles.Set(i, at), weights.push_back(weight);
-      if (i % 2 == 0) knots.push_back(i);
-    }
-    return factory->CreateNurbsCurve(MakeKnots(2, knots, std::vector<int>(static_cast<size_t>(arcs - 1), 2)), 1, poles,
-                                     weights.data());
-  };
+  const VekMathTransformation place(0.7, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
   for (const double seam : {0.5, 2.}) {
     const std::unique_ptr<VekDistanceMinCrvCrv> nearest(
-        VekCreateDistanceMin(factory, newest, draw(4, 0), draw(3, seam), VekSkillRunNow));
+        VekCreateDistanceMin(factory, newest, ImportCircle(factory, place, 25, 1e-5),
+                             ImportCircle(factory, place, 25, 1e-5, 3, seam), VekSkillRunNow));
     EXPECT_LT(nearest->GetDistance(), 1e-9) << seam;
+  }
+}
+
+// Also where they fall on a line between arcs of the profile.
+TEST_F(ImportedShapes, AreSweptFromImportedCircles) {
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekCurve* const circle = ImportCircle(factory, place, 25, 1e-4);
+    const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0), z = x ^ y;
+    const VekMathPoint centre = place * VekMathPoint();
+    const VekMathAxis axis(centre - x * 60, x, z, -y);
+    VekSurface* const surfaces[] = {
+        factory->CreateTabulatedCylinder(circle, circle->GetLimits(), VekMathDirection(z), -40, 40),
+        factory->CreateRevolutionSurface(circle, circle->GetLimits(), axis, 0, Vek2PI)};
+    const size_t feet[] = {2, 4};
+    for (const int i : {0, 1}) {
+      const std::unique_ptr<VekProjectionPtSur> op(VekCreateProjection(
+          factory, newest, factory->CreateCartesianPoint(centre + x * 30), surfaces[i], nullptr, VekSkillRunNow));
+      std::vector<VekMathPoint> found;
+      while (op->NextPoint()) {
+        const VekMathPoint at = surfaces[i]->EvalPoint(op->GetSurParam());
+        if (std::ranges::none_of(found, [&](const VekMathPoint& known) { return known.DistanceTo(at) < 0.01; }))
+          found.push_back(at);
+      }
+      EXPECT_EQ(found.size(), feet[i]) << surfaces[i]->IsA() << ", turn " << turn;
+    }
   }
 }
 

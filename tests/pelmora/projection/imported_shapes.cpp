@@ -5,15 +5,18 @@
 #include <cmath>
 #include <memory>
 
+#include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "RoundedCopy.h"
 #include "TestModel.h"
+#include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekPCurve.h"
 #include "VekSphere.h"
@@ -23,6 +26,7 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjectionCrvSur.h"
+#include "pelmora/projection/VekProjectionPtCrv.h"
 
 // A line above the seam of two patches has its whole image there, though rounding turned their normals apart.
 TEST(ImportedShapes, HaveImagesAlongLinesBetweenPatches) {
@@ -90,4 +94,18 @@ TEST(ImportedShapes, HaveTheImagesOfExactOnes) {
       }
       EXPECT_NEAR(sum, length, 0.01);
     }
+}
+
+// Where arcs join at a slight kink, both or none of them may have a foot.
+TEST(ImportedCircles, HaveTwoFeetOfAPointBesideThem) {
+  const TestModel m;
+  for (int turn = 0; turn < 8; ++turn)
+    for (const double unit : {1e-3, 1e-5})
+      for (const double x : {35., -35.}) {
+        const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+        const std::unique_ptr<VekProjectionPtCrv> feet(
+            VekCreateProjection(m.factory, m.newest, m.factory->CreateCartesianPoint(place * VekMathPoint(x, 0, 0)),
+                                ImportCircle(m.factory, place, 25, unit), nullptr, VekSkillRunNow));
+        EXPECT_EQ(feet->GetNumberOfPoints(), 2) << "turn " << turn << ", " << unit << ", at " << x;
+      }
 }
