@@ -5,6 +5,8 @@
 #include <deque>
 #include <functional>
 #include <iterator>
+#include <numeric>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -45,25 +47,38 @@ bool IsIsoLine(const VekReflectPlane& plane, const Track& track) {
 }  // namespace
 
 // Without a corner. The speeds of the parameters may leap where both tracks meet: a corner that is blunt by those of
-// one side can be sharp by those of the other.
+// one side can be sharp by those of the other. Where the line goes straight on in space, arcs that smooth out a corner
+// of the parameter plane would bend it, unless that is very blunt.
 static bool ContinuesIn(const VekReflectPlane& plane, const Track& a, const Track& b) {
   const double corner = plane.tolerance.UpperAngle();  // smaller ones are smoothed out by the arcs
-  double before[2], after[2];
+  constexpr double kLeap = 1e-3;                       // of speeds, from which sections end, too
   if (!plane.IsSamePlace(Last(a), b[0])) return false;
+  struct Side {
+    double way[2];
+    VekMathVector u, v;  // right beside the place
+    VekMathVector GetWay() const { return u * way[0] + v * way[1]; }
+  } sides[2];
   const int last = a.GetNumberOfPoints() - 1;
-  a.GetVector(last, before), b.GetVector(0, after);
-  const auto isSmooth = [&](double speedU, double speedV) {
-    const VekMathVector2D from(before[0] * speedU, before[1] * speedV), to(after[0] * speedU, after[1] * speedV);
-    return from * to > 0 && std::fabs(from[0] * to[1] - from[1] * to[0]) <= corner * from.Norm() * to.Norm();
-  };
-  const auto isSmoothBeside = [&](const double* end, const double* next) {
+  a.GetVector(last, sides[0].way), b.GetVector(0, sides[1].way);
+  const auto look = [&](Side& side, const double* end, const double* next) {
     constexpr double kBeside = 1e-3;  // of the step to the next place
-    VekMathVector Su, Sv;
     plane.surface->EvalFirstDeriv(
-        plane.surface->CreateParam(std::lerp(end[0], next[0], kBeside), std::lerp(end[1], next[1], kBeside)), Su, Sv);
-    return isSmooth(Su.Norm(), Sv.Norm());
+        plane.surface->CreateParam(std::lerp(end[0], next[0], kBeside), std::lerp(end[1], next[1], kBeside)), side.u,
+        side.v);
   };
-  return isSmooth(plane.speed[0], plane.speed[1]) && isSmoothBeside(a[last], a[last - 1]) && isSmoothBeside(b[0], b[1]);
+  look(sides[0], a[last], a[last - 1]), look(sides[1], b[0], b[1]);
+  const auto getCorner = [&](double speedU, double speedV) {  // a sine; 1 and more: the line turns back
+    const VekMathVector2D from(sides[0].way[0] * speedU, sides[0].way[1] * speedV),
+        to(sides[1].way[0] * speedU, sides[1].way[1] * speedV);
+    return from * to > 0 ? std::fabs(from[0] * to[1] - from[1] * to[0]) / (from.Norm() * to.Norm()) : HUGE_VAL;
+  };
+  const double sharpest =
+      std::max({getCorner(plane.speed[0], plane.speed[1]), getCorner(sides[0].u.Norm(), sides[0].v.Norm()),
+                getCorner(sides[1].u.Norm(), sides[1].v.Norm())});
+  const VekMathVector before = sides[0].GetWay(), after = sides[1].GetWay();
+  constexpr double kStraight = 0.1;  // of the corner in the parameter plane
+  const bool isStraight = (before ^ after).Norm() <= kStraight * sharpest * before.Norm() * after.Norm();
+  return sharpest <= (isStraight ? kLeap : corner);
 }
 
 void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines) {
@@ -403,12 +418,41 @@ bool VekReflectLine::IsStraight() const {
   return true;
 }
 
+// A crease belongs to what begins there. So a line that ends on the upper side of a smooth part would end as the
+// surface beyond has it, where the speeds of the parameters may be others. This leaves a strip along that side out that
+// is narrower than rounding shows.
+static void LeaveUpperSidesOut(const VekReflectPlane& plane, VekMathIntervalND& part, Track& track) {
+  constexpr double kWidth = 1e-9;  // of the part
+  for (int k = 0; k < 2; ++k)
+    if (part.GetMax(k) < plane.domain.GetMax(k)) part.SetMax(k, part.GetMax(k) - kWidth * part.GetInterval(k).Length());
+  const int last = track.GetNumberOfPoints() - 1;
+  for (const int end : {0, last}) {
+    double x[2], tangent[2];
+    for (int k = 0; k < 2; ++k) x[k] = std::min(track[end][k], part.GetMax(k));
+    if (std::equal(x, x + 2, track[end])) continue;
+    const double* const next = track[end == 0 ? 1 : last - 1];
+    if (!plane.GetTangent(x, end == 0 ? x : next, end == 0 ? next : x, tangent)) continue;
+    track.ReplacePoint(end, x), track.ReplaceVector(end, tangent);
+  }
+}
+
 bool VekReflectLine::Interpolate() {
   if (plane_->isOfRidges) return FollowRidge(), true;
   const VekReflectTrack track = VisitPatches(*plane_, *track_);
-  VekMathIntervalND part = plane_->GetSmoothPart((*track_)[track_->GetNumberOfPoints() / 2]);
-  for (int i = 0; i < track_->GetNumberOfPoints(); ++i)
-    if (!part.ContainsPoint((*track_)[i])) part = plane_->domain;  // it was joined
+  // All smooth parts that the line leads through. An end lies in the next one, too.
+  std::optional<VekMathIntervalND> whole;
+  for (int i = 1; i < track_->GetNumberOfPoints(); ++i) {
+    double middle[2];
+    for (int k = 0; k < 2; ++k) middle[k] = std::midpoint((*track_)[i - 1][k], (*track_)[i][k]);
+    const VekMathIntervalND part = plane_->GetSmoothPart(middle);
+    if (!whole) whole = part;
+    for (int k = 0; k < 2; ++k) {
+      whole->SetMin(k, std::min(whole->GetMin(k), part.GetMin(k)));
+      whole->SetMax(k, std::max(whole->GetMax(k), part.GetMax(k)));
+    }
+  }
+  VekMathIntervalND part = whole.value_or(plane_->domain);
+  LeaveUpperSidesOut(*plane_, part, *track);
   // First as few arcs as possible; where that is not good enough, one between any two places of the track.
   for (const bool isSparse : {true, false}) {
     VekReflectCurveInterpol interpol(*plane_, part, kArcTolerance * plane_->resolution);

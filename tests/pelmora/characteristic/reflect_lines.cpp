@@ -36,6 +36,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathTransformation.h"
 #include "VekMathVector2D.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -50,6 +51,7 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekTorus.h"
+#include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -57,6 +59,7 @@
 #include "pelmora/characteristic/VekEquationNormalToSurface.h"
 #include "pelmora/characteristic/VekReflectCurveCx2.h"
 #include "pelmora/characteristic/VekReflectCurveInit.h"
+#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 
@@ -1777,6 +1780,28 @@ TEST(ReflectLines, PartImportedRingsLikeExactOnes) {
       EXPECT_NEAR(found, length, 0.01);
     }
   }
+}
+
+// The parameter of a ball is faster round one quarter than round the next. The line is a circle, all the same.
+TEST(ReflectLines, BendEvenlyWhereTheSpeedsOfParametersLeap) {
+  constexpr double kRadius = 35, kAngle = 1.5;
+  TestModel model;
+  VekNurbsSurface* const ball = Import(model.factory, {}, MakeBall(0, kRadius), 1e-5);
+  VekNurbsBiparData data = ball->GetDefinition();
+  data.u = MakeKnots(2, {0, 1, 2.5, 3.5, 4.3}, {2, 2, 2});
+  ball->SetDefinition(data);
+  const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+      model.factory, model.newest, ball, VekMathDirection(VekMathVector(3, 1, 8)), kAngle, VekSkillRunNow));
+  double length = 0;
+  while (lines->NextCurve()) {
+    const VekPCurve* const line = lines->GetPCurve();
+    const std::unique_ptr<VekMaxCurveCurvature> bend(
+        VekCreateMaxCurveCurvature(model.factory, model.newest, line, line->GetLimits()));
+    bend->Run();
+    EXPECT_NEAR(bend->GetMaxCurvature() * kRadius * std::sin(kAngle), 1, 0.02);
+    length += GetLength(line);
+  }
+  EXPECT_NEAR(length, Vek2PI * kRadius * std::sin(kAngle), 0.01);
 }
 
 // A bottle as other programs write it, with three decimals: rounding leaves kinks where its arcs join, and leads the
