@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "MinimizeFunctionX.h"
 #include "VekCrvArcSplitter.h"
@@ -11,6 +12,7 @@
 #include "VekFacingArcs.h"
 #include "VekGeoFactory.h"
 #include "VekIdOf.h"
+#include "VekKnotVector.h"
 #include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekMathInterval.h"
@@ -24,6 +26,7 @@
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/projection/VekProjectionPtCrvCx2.h"
 
 namespace {
 
@@ -104,6 +107,8 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
   for (int i = 0; i < first.GetNumberOfArcs() && keepsGoing_; ++i)
     for (const VekFacingArcs::Pair& pair : facing.FindPairs(i))
       SearchArcs(first.GetArc(i), second.GetArc(pair.second), pair.range);
+  for (const int side : {0, 1})
+    if (!IsInPlane() && keepsGoing_) MendJoints(side, part);
   for (VekExtremumRecord& extremum : extrema_)
     if (extremum.SecondType == ConstantExtremum) extremum.Classify(model, true);
   solver_.reset();  // it borrows the functions of the curves
@@ -119,6 +124,61 @@ void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, c
     AddExtremum(s, t,
                 VekIsParamAtLimitsExtremity(arc1, s, GetModelTolerance()) ||
                     VekIsParamAtLimitsExtremity(arc2, t, GetModelTolerance()));
+  }
+}
+
+void VekDistanceExtremaCrvCrvAbstract::MendJoints(int side, const VekCrvLimits* parts) {
+  const VekCurve& curve = *curve_[side];
+  const VekKnotVector* const knots = curve.GetParamReference()->GetKnotVector();
+  if (!knots || knots->GetDegree() < 2) return;  // corners of polylines are meant
+  double from, to;
+  int first, last;
+  parts[side].GetLocalExtremities(from, to, first, last);
+  const auto getEnd = [&](int arc, bool isHigh) {
+    VekCrvLimits span;
+    curve.GetArcLimits(arc, span);
+    return span.IsEmpty()
+               ? std::nullopt
+               : std::optional(curve.CreateParam((isHigh ? span.GetHigh() : span.GetLow()).GetLocalParam(), arc));
+  };
+  for (int arc = first + 1; arc <= last && keepsGoing_; ++arc)
+    if (const auto before = getEnd(arc - 1, true), behind = getEnd(arc, false); before && behind)
+      MendJoint(side, parts, *before, *behind);
+  const VekCrvParam low = parts[side].GetLow(), high = parts[side].GetHigh();
+  if (keepsGoing_ && curve.EvalPoint(low).DistanceTo(curve.EvalPoint(high)) <= GetModelTolerance().Resolution())
+    MendJoint(side, parts, high, low);
+}
+
+// Where the arcs of an imported curve join, rounding leaves slight kinks. An extremum there may be lost between both
+// arcs, or each of them has one.
+void VekDistanceExtremaCrvCrvAbstract::MendJoint(int side, const VekCrvLimits* parts, const VekCrvParam& before,
+                                                 const VekCrvParam& behind) {
+  const VekCurve& curve = *curve_[side];
+  const VekMathVector a = curve.EvalFirstDeriv(before), b = curve.EvalFirstDeriv(behind);
+  constexpr double kSlight = 0.01, kRounding = 1e-12;  // sines
+  const double sine = (a ^ b).Norm() / (a.Norm() * b.Norm());
+  if (!(a * b > 0 && sine > kRounding && sine <= kSlight)) return;
+  const int other = 1 - side;
+  const VekMathPoint at = curve.EvalPoint(behind);
+  VekProjectionPtCrvCx2 feet(GetFactory(), configuration_.Get(), at, curve_[other], nullptr);
+  feet.SetLimits(parts[other]);
+  feet.Run();
+  while (feet.NextPoint()) {
+    VekCrvParam foot;
+    feet.GetParam(foot);
+    const VekMathPoint there = curve_[other]->EvalPoint(foot);
+    const VekMathVector apart = there - at;
+    if ((apart * a) * (apart * b) >= 0) continue;
+    constexpr double kNear = 100;  // resolutions
+    const double near = kNear * GetModelTolerance().Resolution();
+    std::erase_if(extrema_, [&](const VekExtremumRecord& known) {
+      return curve.EvalPoint(known.Params[side]).DistanceTo(at) <= near &&
+             curve_[other]->EvalPoint(known.Params[other]).DistanceTo(there) <= near;
+    });
+    onFirst_.Clear();
+    for (size_t i = 0; i < extrema_.size(); ++i) onFirst_.Add(extrema_[i].Params[0].GetParam(), i);
+    const double params[2] = {behind.GetParam(), foot.GetParam()};
+    AddExtremum(params[side], params[other], false);
   }
 }
 

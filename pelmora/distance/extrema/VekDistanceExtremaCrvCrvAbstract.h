@@ -76,6 +76,8 @@ class VekDistanceExtremaCrvCrvAbstract : public VekDistanceExtremaCrvCrv {
   RunState GetState() const { return {keepsGoing_, isMaxReached_, largestSquare_, {largestAt_[0], largestAt_[1]}}; }
   void SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2, const VekStationaryRange& range);
   void AddExtremum(double s, double t, bool checksDuplicate);
+  void MendJoints(int side, const VekCrvLimits* parts);
+  void MendJoint(int side, const VekCrvLimits* parts, const VekCrvParam& before, const VekCrvParam& behind);
 
   std::unique_ptr<VekDistanceExtremaSolver> solver_;
   double tolerance_, maxDistance_ = -1;

@@ -24,6 +24,7 @@
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
+#include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
@@ -111,6 +112,24 @@ TEST_F(ImportedShapes, AreSweptFromImportedCircles) {
       }
       EXPECT_EQ(found.size(), feet[i]) << surfaces[i]->IsA() << ", turn " << turn;
     }
+  }
+}
+
+// The farthest places lie where arcs of both join.
+TEST_F(ImportedShapes, CirclesHaveTheirGreatestDistance) {
+  const VekMathVector e1(1, 0, 0), e2(0, 1, 0), e3(0, 0, 1);
+  const VekMathTransformation aside(VekMathAxis(VekMathPoint(), e1, e2, e3),
+                                    VekMathAxis(VekMathPoint(30, 0, 0), e1, e2, e3));
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekCurve* const large = ImportCircle(factory, place, 40, 1e-4);
+    VekCurve* const small = ImportCircle(factory, place * aside, 10, 1e-4);
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(factory, newest, large, small));
+    op->Run();
+    VekCrvParam first, second;
+    double most = 0;
+    op->GetMaxDistance(first, second, most);
+    EXPECT_NEAR(most, 80, 1e-3) << turn;
   }
 }
 
