@@ -464,7 +464,9 @@ TEST(ImportedShapes, EndOnFacesThatAreJustAsLarge) {
           VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
       bend->Run();
       EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, turn < 8 ? 0.05 : 0.1);
-      if (end == 20 || turn < 8) EXPECT_FALSE(op->NextCurve());  // else it may leave the face by a little more
+      if (end == 20 || turn < 8) {  // else it may leave the face by a little more
+        EXPECT_FALSE(op->NextCurve());
+      }
     }
   }
 }
