@@ -290,6 +290,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool ComputeSectionBySigns();
   // Stores a curve that is straight in both parameter planes.
   VekSurSurResultCurve* StoreLine(const double* from, const double* to, VekSurSurResultCurveType type);
+  // Stores what shapes share that were meant to touch or halve each other; false for others.
+  bool ComputeMeantSection();
   bool StoreRing(const VekRing& ring);  // the part on both surfaces; false when one does not hold it
   // Finds a place of the first surface inside a closed border, and the corresponding place of the second surface.
   // Returns false when there is none.

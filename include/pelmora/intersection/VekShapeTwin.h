@@ -37,6 +37,9 @@ class PELMORA_EXPORT VekShapeTwin {
   static std::array<std::unique_ptr<VekShapeTwin>, 2> FindPair(VekGeoFactory* factory,
                                                                const VekSurface* const* surfaces,
                                                                const VekSurLimits* limits);
+  // Of a shape that is known.
+  static std::unique_ptr<VekShapeTwin> Make(VekGeoFactory* factory, const VekSurface& surface,
+                                            const VekSurLimits& limits, const std::optional<VekAlignedShape>& aligned);
   ~VekShapeTwin();
 
   VekSurface* Get() const { return twin_.get(); }  // removed together with this object
@@ -48,8 +51,6 @@ class PELMORA_EXPORT VekShapeTwin {
 
  private:
   VekShapeTwin();
-  static std::unique_ptr<VekShapeTwin> Make(VekGeoFactory* factory, const VekSurface& surface,
-                                            const VekSurLimits& limits, const std::optional<VekAlignedShape>& aligned);
   std::shared_ptr<const VekNurbsShape> shape_;
   std::unique_ptr<const VekCutterMap> map_;
   VekTemporary<VekSurface> twin_;

@@ -8,6 +8,8 @@
 #include "VekCircle.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
 
 namespace {
@@ -47,8 +49,10 @@ Body Measure(const VekSimpleShape& shape, const VekSurface& surface, const VekSu
   return body;
 }
 
-// Moves a shape to what it shares with another one but for rounding.
-void Align(Body& body, const Body& other, double resolution) {
+// Moves a shape to what it shares with another one but for rounding. Returns whether their axes and centres meet.
+bool Align(Body& body, const Body& other, double resolution) {
+  bool meet = false;
+  const auto adopts = [&](bool isNear) { return meet = meet || isNear, isNear; };
   VekSimpleShape& shape = body.shape;
   const VekSimpleShape& model = other.shape;
   const auto adopt = [&](double& value, double known) {
@@ -65,22 +69,22 @@ void Align(Body& body, const Body& other, double resolution) {
       const VekMathPoint onAxis = body.middle + body.GetWayToAxis(body.middle);
       const VekMathVector way = other.GetWayToAxis(onAxis);
       turn(a);
-      if (way.Norm() <= resolution) shape.origin += other.GetWayToAxis(shape.origin);
+      if (adopts(way.Norm() <= resolution)) shape.origin += other.GetWayToAxis(shape.origin);
     } else {
       const VekMathVector up = across * (1 / sine);
       const double gap = (model.origin - shape.origin) * up;
-      if (std::abs(gap) <= resolution) shape.origin += up * gap;
+      if (adopts(std::abs(gap) <= resolution)) shape.origin += up * gap;
     }
   } else if (other.HasAxis()) {
     const VekMathVector way = other.GetWayToAxis(shape.origin);
-    if (way.Norm() <= resolution) shape.origin += way;
+    if (adopts(way.Norm() <= resolution)) shape.origin += way;
   } else if (body.HasAxis()) {
     const VekMathVector way = body.GetWayToAxis(model.origin);
     const double height = (model.origin - shape.origin) * body.GetAxis();
-    if (way.Norm() <= resolution) {
+    if (adopts(way.Norm() <= resolution)) {
       shape.origin = shape.origin - way;
-    } else if (shape.kind == VekSimpleShape::Ring &&
-               std::hypot(way.Norm() - shape.majorRadius, height) <= resolution) {  // in the middle of the tube
+    } else if (adopts(shape.kind == VekSimpleShape::Ring &&
+                      std::hypot(way.Norm() - shape.majorRadius, height) <= resolution)) {  // in the middle of the tube
       shape.majorRadius = way.Norm(), shape.origin += body.GetAxis() * height;
     }
   }
@@ -89,7 +93,49 @@ void Align(Body& body, const Body& other, double resolution) {
       (body.GetAxis() ^ other.GetAxis()).Norm() * shape.radius <= resolution)
     turn(other.GetAxis());
   const bool areRound = shape.kind != VekSimpleShape::Cylinder && model.kind != VekSimpleShape::Cylinder;
-  if (areRound && shape.origin.DistanceTo(model.origin) <= resolution) shape.origin = model.origin;
+  if (adopts(areRound && shape.origin.DistanceTo(model.origin) <= resolution)) shape.origin = model.origin;
+  return meet;
+}
+
+// Moves a plane to where it halves another shape or touches it, but for rounding. False where it does neither.
+bool AlignPlane(Body& body, const Body& other, double resolution) {
+  VekSimpleShape& plane = body.shape;
+  const VekSimpleShape& model = other.shape;
+  VekMathVector& normal = plane.directions[2];
+  double along = 0;  // of the normal, by the axis
+  if (other.GetAxis().SquareNorm() > 0) {  // of a ball, it is that of its poles
+    const VekMathVector& axis = other.GetAxis();
+    const double side = normal * axis < 0 ? -1 : 1;
+    VekMathVector across = normal - axis * (normal * axis);
+    if (across.Norm() > 0) across = across * (1 / across.Norm());
+    for (const double cosine : {1., 0., model.sine}) {  // the last one: along a ruling of a cone
+      const VekMathVector meant = axis * (side * cosine) + across * std::sqrt(1 - cosine * cosine);
+      if ((meant - normal).Norm() * std::min(body.reach, other.reach) > resolution) continue;
+      normal = meant;
+      break;
+    }
+    along = normal * axis;
+  }
+  plane.origin = body.middle;
+  constexpr double kParallel = 1e-9;
+  if (model.kind == VekSimpleShape::Cylinder && std::abs(along) > kParallel) return false;
+  const double height = (model.origin - plane.origin) * normal,
+               away = model.majorRadius * std::sqrt(std::max(0., 1 - along * along));
+  for (const double level : {0., away + model.radius, away - model.radius}) {
+    const double meant = std::copysign(level, height);
+    if (std::abs(height - meant) > resolution) continue;
+    plane.origin += normal * (height - meant);
+    return true;
+  }
+  return false;
+}
+
+// Moves a shape as a plane would have to be moved to a meant place, but the other way.
+void MoveBack(VekSimpleShape& shape, const VekSimpleShape& meant, const VekSimpleShape& plane) {
+  const VekMathVector &from = meant.directions[2], &to = plane.directions[2];
+  const double height = (shape.origin - meant.origin) * from;
+  shape.SetAxis(shape.directions[2] + ((from ^ to) ^ shape.directions[2]));
+  shape.origin += to * (height - (shape.origin - plane.origin) * to);
 }
 
 constexpr double kNoRadius = -HUGE_VAL;  // no other shape has it, too
@@ -122,13 +168,19 @@ std::optional<Body> Describe(const VekCurve& curve) {
   return body;
 }
 
+double GetWidth(const Body& body) {
+  const VekSimpleShape& shape = body.shape;
+  return shape.kind == VekSimpleShape::Cone ? body.GetWayToAxis(body.middle).Norm() / shape.cosine
+                                            : shape.radius + shape.majorRadius;
+}
+
+// Whether the surface reaches so far around that no free form would keep to the shape.
+bool BendsMuch(const Body& body) { return body.reach >= 0.5 * GetWidth(body); }
+
 // Whether the surface bends enough to tell: a shallow free form keeps as near to a huge pipe.
 bool BendsClearly(const Body& body, double resolution) {
   constexpr double kLeastSag = 500;  // resolutions
-  const VekSimpleShape& shape = body.shape;
-  const double radius = shape.kind == VekSimpleShape::Cone ? body.GetWayToAxis(body.middle).Norm() / shape.cosine
-                                                           : shape.radius + shape.majorRadius;
-  return body.reach >= 0.5 * radius || body.reach * body.reach >= 2 * kLeastSag * resolution * radius;
+  return BendsMuch(body) || body.reach * body.reach >= 2 * kLeastSag * resolution * GetWidth(body);
 }
 
 // How far rounding may have moved a shape whose control points are that far off it, at most `most`.
@@ -204,5 +256,81 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
   std::array<std::optional<VekAlignedShape>, 2> found;
   for (const size_t s : {0, 1})
     if (own[s]) found[s] = VekAlignedShape{own[s], bodies[s]->shape};
+  return found;
+}
+
+namespace {
+
+// How far rounding may have moved the control points of a flat wall. These tell it by their decimals only: any three
+// lie in a plane.
+double FindRounding(const VekSurface& wall, double resolution) {
+  const VekSurface& basic = *wall.GetBasicSurface();
+  if (!basic.IsATypeOf(VekNurbsSurface::kType)) return 0;
+  const std::vector<double>& numbers = static_cast<const VekNurbsSurface&>(basic).GetDefinition().points;
+  const auto areMultiples = [&](double unit) {
+    constexpr double kSame = 1e-3;
+    return std::ranges::all_of(numbers, [&](double x) { return std::abs(std::remainder(x, unit)) <= kSame * unit; });
+  };
+  constexpr double kMost = 10, kLeast = 1e-4;  // of the resolution. Numbers with fewer decimals were not rounded
+  double unit = kMost * resolution;
+  if (areMultiples(unit)) return 0;
+  while (unit > kLeast * resolution)
+    if (areMultiples(unit *= 0.1)) return unit;
+  return 0;
+}
+
+}  // namespace
+
+namespace {
+
+// Pipes have no centre: puts that of one where it meets the axis, the centre or the plane of another shape. Pipes often
+// end there.
+void PutOrigin(Body& pipe, const Body& other) {
+  if (pipe.shape.kind != VekSimpleShape::Cylinder) return;
+  constexpr double kParallel = 1e-6;
+  const VekMathVector &along = pipe.GetAxis(), across = other.GetAxis() ^ along;
+  const bool hasLine = other.HasAxis() && other.shape.kind != VekSimpleShape::Flat && across.Norm() > kParallel;
+  const VekMathVector normal = hasLine                                    ? across ^ other.GetAxis()
+                               : other.shape.kind == VekSimpleShape::Flat ? other.GetAxis()
+                                                                          : along;
+  if (!(std::abs(normal * along) > kParallel)) return;
+  pipe.shape.origin += along * (((other.shape.origin - pipe.shape.origin) * normal) / (along * normal));
+}
+
+}  // namespace
+
+std::optional<VekAlignedShape::Meeting> VekAlignedShape::FindMeeting(
+    const VekSurface* const* surfaces, const VekSurLimits* limits, double resolution,
+    const std::shared_ptr<const VekNurbsShape>* walls) {
+  std::shared_ptr<const VekNurbsShape> own[2];
+  std::optional<Body> bodies[2];
+  double off = 0;
+  bool areFlat[2];
+  for (const int s : {0, 1}) {
+    own[s] = walls[s] ? walls[s] : FindOwn(*surfaces[s], resolution);
+    if (own[s])
+      bodies[s] = Measure(GetTyped(*own[s], resolution), *surfaces[s], limits[s]), off += own[s]->off;
+    else if (const std::optional<VekExactShape> exact = VekExactShape::Find(*surfaces[s]))
+      bodies[s] = Measure(*exact, *surfaces[s], limits[s]);
+    if (!bodies[s]) return std::nullopt;
+    areFlat[s] = bodies[s]->shape.kind == VekSimpleShape::Flat;
+    if (own[s] && areFlat[s]) off += FindRounding(*surfaces[s], resolution);
+    if (own[s] && !areFlat[s] && !BendsMuch(*bodies[s])) return std::nullopt;
+  }
+  if ((!own[0] && !own[1]) || (areFlat[0] && areFlat[1])) return std::nullopt;
+  const double room = GetRoom(off, kSame * resolution);
+  Meeting found;
+  if (areFlat[0] || areFlat[1]) {
+    const int plane = areFlat[0] ? 0 : 1;
+    const VekSimpleShape given = bodies[plane]->shape;
+    found.meet = AlignPlane(*bodies[plane], *bodies[1 - plane], room);
+    if (!own[plane]) MoveBack(bodies[1 - plane]->shape, bodies[plane]->shape, given);
+  } else {
+    const int moved = own[1] ? 1 : 0;  // an exact one stays
+    found.meet = Align(*bodies[moved], *bodies[1 - moved], room);
+  }
+  for (const int s : {0, 1}) PutOrigin(*bodies[s], *bodies[1 - s]);
+  for (const size_t s : {0, 1})
+    if (own[s]) found.shapes[s] = VekAlignedShape{own[s], bodies[s]->shape};
   return found;
 }

@@ -28,4 +28,13 @@ struct VekAlignedShape {
                                              const VekMathPoint& beside);
   static std::array<std::optional<VekAlignedShape>, 2> FindPair(const VekSurface* const* surfaces,
                                                                 const VekSurLimits* limits, double resolution);
+  struct Meeting;
+  // The same for surfaces that meet, planes, too. `walls`: the shapes of those that are flat walls of a folded sheet.
+  static std::optional<Meeting> FindMeeting(const VekSurface* const* surfaces, const VekSurLimits* limits,
+                                            double resolution, const std::shared_ptr<const VekNurbsShape>* walls);
+};
+
+struct VekAlignedShape::Meeting {
+  std::array<std::optional<VekAlignedShape>, 2> shapes;  // none of exact ones
+  bool meet = false;                                     // axes or centres, or one was meant to touch the other
 };

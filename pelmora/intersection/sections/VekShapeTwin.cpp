@@ -11,6 +11,8 @@
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
@@ -87,6 +89,27 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
     return surface.EvalPoint(surface.CreateParam(at[0], at[1])) - shape.origin;
   };
   const auto& [x, y, z] = shape.directions;
+  if (shape.kind == VekSimpleShape::Flat) {
+    // Along the longer sides. Only a rectangle has such limits.
+    const VekMathVector sides[] = {eval(0, 1) - eval(0, 0), eval(1, 1) - eval(1, 0)};
+    const double lengths[] = {sides[0].Norm(), sides[1].Norm()};
+    constexpr double kSquare = 2;  // in resolutions
+    if (!(std::abs(sides[0] * sides[1]) <= kSquare * resolution * std::max(lengths[0], lengths[1]))) return nullptr;
+    VekMathVector first = lengths[0] >= lengths[1] ? sides[0] : sides[1] ^ z;
+    first = first - z * (first * z);
+    first.Normalize();
+    const VekMathPlane plane(shape.origin, first, z ^ first);
+    const Range u{eval(0, 0) * first, eval(0, 1) * first}, v{eval(1, 0) * (z ^ first), eval(1, 1) * (z ^ first)};
+    auto* const exact = factory->CreatePlane(plane);
+    found->twin_.reset(exact);
+    if (!exact) return nullptr;
+    exact->SetLimits(VekSurLimits(u.GetLow(), v.GetLow(), u.GetHigh(), v.GetHigh(), exact->GetParamReference()));
+    for (const int k : {0, 1}) {
+      const Range& range = k == 0 ? u : v;
+      found->parameter_[k] = k, found->exact_[k][0] = range.from, found->exact_[k][1] = range.to;
+    }
+    return found;
+  }
   const double radius = shape.radius, major = shape.majorRadius;
   const VekMathVector middle = eval(along, 0.5);
   const double away = std::hypot(middle * x, middle * y);
@@ -100,7 +123,9 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
         return std::atan2(way * y, way * x);
       },
       resolution / away);
-  const double start = turn.GetLow(), end = turn.GetHigh() - start;
+  constexpr double kRounding = 1e-12;
+  const double start = turn.GetLow(), more = turn.GetHigh() - start;
+  const double end = std::abs(more - Vek2PI) <= kRounding ? Vek2PI : more;
   const VekMathVector first = x * std::cos(start) + y * std::sin(start);
   const VekMathAxis axis(shape.origin, first, z ^ first, z);
   if (!(end <= Vek2PI)) return nullptr;
@@ -116,7 +141,7 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
   const auto snap = [&](double value, double to, double slack) { return std::abs(value - to) <= slack ? to : value; };
   switch (shape.kind) {
     case VekSimpleShape::Cylinder:
-      profile = {eval(along, 0) * z, eval(along, 1) * z};
+      profile = {snap(eval(along, 0) * z, 0, resolution), snap(eval(along, 1) * z, 0, resolution)};
       found->twin_.reset(factory->CreateCylinder(axis, radius, profile.GetLow(), profile.GetHigh(), 0, end));
       break;
     case VekSimpleShape::Cone: {

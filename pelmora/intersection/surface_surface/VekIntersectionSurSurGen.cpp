@@ -94,7 +94,8 @@ int VekIntersectionSurSurGen::RunOperator() {
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
   if (state_->searchesRegions && state_->searchesLoops && !state_->reaches[0] && !state_->reaches[1] &&
-      ((state_->searchBox.IsEmpty() && (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections())) ||
+      ((state_->searchBox.IsEmpty() &&
+        (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections() || ComputeMeantSection())) ||
        ComputeFoldedSheets()))
     return;
   if (ComputeSectionBySigns()) return;

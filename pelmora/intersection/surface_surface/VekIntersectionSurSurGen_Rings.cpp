@@ -2,6 +2,7 @@
 
 #include "VekCoaxialSections.h"
 #include "VekMeantRings.h"
+#include "VekMeantSection.h"
 #include "VekRingCurve.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -34,6 +35,20 @@ bool VekIntersectionSurSurGen::ComputeCoaxialSections() {
     if (isShared) StorePointSolution(x, PtPlain, InitPole);
   }
   TurnCurvesToCircles();
+  ComputeIndexes();
+  return true;
+}
+
+bool VekIntersectionSurSurGen::ComputeMeantSection() {
+  RequirePair();
+  std::optional<VekMeantSection> section = VekMeantSection::Find(state_->pair);
+  if (!section) return false;
+  for (auto& curve : section->curves) StoreCurveSolution(curve.release());
+  for (const auto& place : section->places) StorePointSolution(place.data(), PtPlain, InitLoop);
+  TurnCurvesToCircles();
+  state_->numberOfIndexes = section->numbers;
+  if (!section->hasDoubles) return true;
+  CleanCurveSolutions(false), CleanPointSolutions();
   ComputeIndexes();
   return true;
 }

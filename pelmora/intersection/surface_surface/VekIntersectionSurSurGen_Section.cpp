@@ -9,12 +9,9 @@
 #include "VekCurvesByPlace.h"
 #include "VekCuttingSurface.h"
 #include "VekEndNumbers.h"
-#include "VekKnotVector.h"
-#include "VekMathGridOfPoints.h"
+#include "VekFlatWalls.h"
 #include "VekMathInterruption.h"
 #include "VekNurbsShape.h"
-#include "VekNurbsSurface.h"
-#include "VekOzmVersionLevels.h"
 #include "VekPlacesInSpace.h"
 #include "VekPlane.h"
 #include "VekReachBorder.h"
@@ -27,7 +24,6 @@
 #include "VekSurSurPair.h"
 #include "VekSurSurState.h"
 #include "VekSurfaceFeatures.h"
-#include "VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -190,118 +186,27 @@ std::vector<Pair> Divide(const Pair& pair, int cutter) {
   return pairs;
 }
 
-// The older rule kept them whole, lines along creases, and those that a contact meets.
-bool CutsBorders(VekSoftwareConfiguration* configuration) {
-  return GetOzmLevel(configuration, "VekIntersectionSurSurGen::CleanSolutions") >=
-         VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
-}
-
-// The flat patches of a folded sheet, in columns of the same u.
-class Patches {
- public:
-  Patches(const VekSurface& sheet, const VekSurLimits& limits)
-      : sheet_(sheet),
-        cells_(VekFindSmoothCells(sheet, limits)),
-        folds_(VekSurfaceFeatures(sheet, limits).FindCreases()) {
-    const auto isFirst = [&](const VekSmoothCell& cell) { return cell.low[0] == cells_[0].low[0]; };
-    counts_[1] = static_cast<size_t>(std::ranges::count_if(cells_, isFirst));
-    counts_[0] = counts_[1] > 0 ? cells_.size() / counts_[1] : 0;
-  }
-
-  // The ranks at which walls begin, and the one behind the last. Between patches of one wall nothing folds, as at
-  // superfluous knots; unless `joins`, each patch is one.
-  std::vector<size_t> FindWalls(int d, bool joins) const {
-    std::vector<size_t> ranks;
-    for (size_t rank = 0; rank < counts_[d]; ++rank) {
-      const double line = (d == 0 ? Get(rank, 0) : Get(0, rank)).low[d];
-      const auto isHere = [&](const VekCrease& fold) { return fold.k == d && fold.value == line; };
-      if (rank == 0 || !joins || std::ranges::any_of(folds_, isHere)) ranks.push_back(rank);
-    }
-    ranks.push_back(counts_[d]);
-    return ranks;
-  }
-
-  struct Wall {
-    std::vector<double> lines[2];  // between patches, and its sides
-    VekMathGridOfPoints corners;   // where they cross
-  };
-  Wall GetWall(size_t firstU, size_t lastU, size_t firstV, size_t lastV) const {
-    Wall wall = {{}, VekMathGridOfPoints(static_cast<int>(lastU - firstU) + 1, static_cast<int>(lastV - firstV) + 1)};
-    for (size_t i = firstU; i <= lastU; ++i)
-      for (size_t j = firstV; j <= lastV; ++j) {
-        const VekSmoothCell& cell = Get(std::min(i, lastU - 1), std::min(j, lastV - 1));
-        const double u = (i < lastU ? cell.low : cell.high)[0], v = (j < lastV ? cell.low : cell.high)[1];
-        double place[3];
-        sheet_.EvalJet(cell.i, cell.j, u, v, 0, place);
-        wall.corners(static_cast<int>(i - firstU), static_cast<int>(j - firstV)) = VekMathPoint(place);
-        if (j == firstV) wall.lines[0].push_back(u);
-        if (i == firstU) wall.lines[1].push_back(v);
-      }
-    return wall;
-  }
-
- private:
-  const VekSmoothCell& Get(size_t i, size_t j) const { return cells_[i * counts_[1] + j]; }
-
-  const VekSurface& sheet_;
-  const std::vector<VekSmoothCell> cells_;
-  const std::vector<VekCrease> folds_;
-  size_t counts_[2];
-};
-
 // A sheet folded from flat walls touches others along lines that only a plane tells clearly. So each wall that comes
 // near a curved shape cuts that for itself. Nothing for other surfaces, nor where a wall is no plane.
 std::vector<Pair> DivideIntoWalls(const Pair& pair, int sheet) {
-  const bool cutsBorders = CutsBorders(pair->configuration.Get());
-  const VekSurface& basic = *pair->surface[sheet]->GetBasicSurface();
+  const bool cutsBorders = VekCutsAtFolds(pair->configuration.Get());
   const std::optional<VekCuttingSurface> other = MakeCutter(*pair, 1 - sheet);
-  if (!other || other->GetKind() == VekCuttingSurface::Flat || !basic.IsATypeOf(VekNurbsSurface::kType)) return {};
-  const auto& nurbs = static_cast<const VekNurbsSurface&>(basic);
-  if (nurbs.GetDegreeU() > 1 || nurbs.GetDegreeV() > 1 || pair->FindShape(sheet)) return {};
+  if (!other || other->GetKind() == VekCuttingSurface::Flat || pair->FindShape(sheet)) return {};
   std::optional<VekCuttingSurface> otherHalf;
   if (FindTipInside(*pair, 1 - sheet)) otherHalf = other, otherHalf->TakeOtherHalf();
-  const auto isNear = [&](const VekMathGridOfPoints& corners) {
-    const int last = corners.GetSizeU() * corners.GetSizeV() - 1;
-    const VekMathPoint middle = corners[0] + 0.5 * (corners[last] - corners[0]);
-    double reach = pair->resolution;
-    for (int k = 0; k <= last; ++k) reach = std::max(reach, middle.DistanceTo(corners[k]) + pair->resolution);
+  const auto isNear = [&](const VekMathPoint& middle, double reach) {
     return std::abs(other->GetDistance(middle)) <= reach ||
            (otherHalf && std::abs(otherHalf->GetDistance(middle)) <= reach);
   };
-  const Patches patches(basic, pair->limits[sheet]);
   std::vector<Pair> walls;
-  const auto addWall = [&](const Patches::Wall& wall) {
-    VekKnotVector knots[2] = {VekKnotVector(1), VekKnotVector(1)};
-    for (const int d : {0, 1}) {
-      std::vector<int> times(wall.lines[d].size(), 1);
-      times.front() = times.back() = 2;
-      knots[d].SetNonUniformKnotVector(1, static_cast<int>(times.size()), wall.lines[d].data(), times.data());
-    }
-    const VekTemporary<VekNurbsSurface> surface(
-        pair->factory->CreateNurbsSurface(knots[0], knots[1], 0, wall.corners, nullptr));
-    const std::shared_ptr<const VekNurbsShape> shape =
-        surface ? VekNurbsShape::Find(*surface, pair->resolution) : nullptr;
-    if (!shape) return false;
+  for (const VekFlatWall& wall :
+       VekFindFlatWalls(*pair->surface[sheet], pair->limits[sheet], pair->resolution, isNear)) {
     VekSurLimits limits[2] = {pair->limits[0], pair->limits[1]};
-    limits[sheet] = VekSurLimits(wall.lines[0].front(), wall.lines[1].front(), wall.lines[0].back(),
-                                 wall.lines[1].back(), limits[sheet].GetReference());
+    limits[sheet] = wall.limits;
     walls.push_back(std::make_shared<VekSurSurPair>(*pair, limits));
-    walls.back()->SetWall(sheet, shape, cutsBorders);
-    return true;
-  };
-  const auto addAll = [&](bool joins) {
-    const std::vector<size_t> u = patches.FindWalls(0, joins), v = patches.FindWalls(1, joins);
-    for (size_t i = 1; i < u.size(); ++i)
-      for (size_t j = 1; j < v.size(); ++j) {
-        VekMathInterruption::Check();
-        const Patches::Wall wall = patches.GetWall(u[i - 1], u[i], v[j - 1], v[j]);
-        if (isNear(wall.corners) && !addWall(wall)) return false;
-      }
-    return true;
-  };
-  if (addAll(true)) return walls;
-  walls.clear();  // patches may also fold so slightly that this is no crease, but together they are no plane
-  return addAll(false) ? walls : std::vector<Pair>();
+    walls.back()->SetWall(sheet, wall.shape, cutsBorders);
+  }
+  return walls;
 }
 
 struct Section {
@@ -314,7 +219,7 @@ struct Section {
 class Reader {
  public:
   Reader(int cutter, VekSoftwareConfiguration* configuration)
-      : cutter_(cutter), cutsBorders_(CutsBorders(configuration)) {}
+      : cutter_(cutter), cutsBorders_(VekCutsAtFolds(configuration)) {}
 
   // Adds what both share in a part. False where a march tells more.
   bool Add(const Pair& pair, Section& found) const {

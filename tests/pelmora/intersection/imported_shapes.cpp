@@ -562,4 +562,58 @@ TEST(ImportedShapes, ConesOnEachOtherShareAnArea) {
     }
 }
 
+// With three decimals, a wall lies up to a resolution beside the line, the pole or the tip in which it was meant to
+// meet a shape. That would lift contacts in places, and lead lines past the poles.
+TEST(ImportedShapes, MeetTypedWallsWhereExactOnesDo) {
+  constexpr double kReach = 200;  // of the walls, along x
+  const struct {
+    const char* name;
+    ImportedProfile profile;
+    std::vector<std::array<double, 2>> wall;  // y and z of its folds
+    double length;
+    long loose;
+  } cases[] = {{"pipe beside a wall", MakePipe(45, 0, 150), {{45, -80}, {45, 180}}, 150, 2},
+               {"ring on a floor", MakeRing(60, 10), {{-90, -10}, {90, -10}}, 60 * Vek2PI, 0},
+               {"wall through the poles of a ball", MakeBall(0, 50), {{0, -80}, {0, 90}}, 50 * Vek2PI, 0},
+               {"wall in a funnel", MakeCone(0, 60, 0, 80), {{0, -30}, {0, 90}}, 200, 2},
+               {"fold under a funnel", MakeCone(0, 60, 0, 80), {{-90, 20}, {0, 0}, {0, 90}}, 200, 2}};
+  const TestModel m;
+  for (const auto& [name, profile, folds, length, loose] : cases)
+    for (int turn = 0; turn < 16; ++turn) {
+      SCOPED_TRACE(testing::Message() << name << ", turn " << turn);
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      VekMathGridOfPoints corners(static_cast<int>(folds.size()), 2);
+      std::vector<double> knots;
+      for (size_t i = 0; i < folds.size(); ++i)
+        for (const int j : {0, 1}) {
+          VekMathPoint at = place * VekMathPoint(kReach * (2 * j - 1), folds[i][0], folds[i][1]);
+          for (int k = 0; k < 3; ++k) at[k] = std::round(at[k] * 1e3) * 1e-3;
+          corners(static_cast<int>(i), j) = at;
+          if (j == 0) knots.push_back(100. * static_cast<double>(i));
+        }
+      VekSurface* const wall =
+          m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 2 * kReach}), 0, corners, nullptr);
+      const Meeting meeting = Intersect(m, Import(m.factory, place, profile, 1e-3), wall);
+      EXPECT_NEAR(meeting.length, length, 0.02);
+      EXPECT_EQ(meeting.loose, loose);
+    }
+}
+
+// Two ellipses that cross each other twice. Rounding would let the pipes miss these places by a hair.
+TEST(ImportedShapes, EqualPipesCrossInWholeEllipses) {
+  constexpr double kRadius = 20, kLean = VekPI / 8;
+  const TestModel m;
+  for (const double unit : {1e-3, 1e-4})
+    for (int turn = 0; turn < 8; ++turn) {
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3))),
+          lean(kLean, VekMathLine(VekMathPoint(), VekMathVector(0, 1, 0)));
+      const Meeting exact = Intersect(m, Import(m.factory, VekMathTransformation(), MakePipe(kRadius, -160, 160), 0),
+                                      Import(m.factory, lean, MakePipe(kRadius, -160, 160), 0)),
+                    typed = Intersect(m, Import(m.factory, place, MakePipe(kRadius, -160, 160), unit),
+                                      Import(m.factory, place * lean, MakePipe(kRadius, -160, 160), unit));
+      EXPECT_NEAR(typed.length, exact.length, 0.02) << unit << ", turn " << turn;
+      EXPECT_EQ(typed.loose, 0) << unit << ", turn " << turn;
+    }
+}
+
 }  // namespace
