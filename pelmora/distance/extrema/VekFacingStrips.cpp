@@ -5,9 +5,13 @@
 #include <numeric>
 #include <optional>
 
+#include "VekBisect.h"
 #include "VekCylinder.h"
 #include "VekIsClosed.h"
 #include "VekMathConstants.h"
+#include "VekNurbsNet.h"
+#include "VekNurbsSurface.h"
+#include "VekProcOffsetSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSpreadOverArcs.h"
@@ -74,20 +78,68 @@ std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& sha
 struct StraightShape {
   VekMathPoint start;
   VekMathVector lines;
+  int along = 1;  // the parameter that runs along them
+  bool isRounded = false;
+  std::function<VekMathPoint(double)> place = {};  // on the first line, by shares of that parameter
+
+  double GetShare(double level) const {  // the one that leads to a share of the length
+    if (!isRounded) return level;
+    return VekBisect<50>(0., 1.,
+                         [&](double share) { return (place(share) - start) * lines <= level * lines.SquareNorm(); })
+        .inside;
+  }
 };
 
-std::optional<StraightShape> FindStraightLines(const VekSurface& surface, const VekSurLimits& limits, double same) {
-  const bool isExtruded = surface.IsATypeOf(VekTabulatedCylinder::kType);
-  if (!isExtruded && !surface.IsATypeOf(VekCylinder::kType)) return std::nullopt;
+// Whether the control points along a parameter lie on lines that run alike.
+bool HasStraightLines(const VekNurbsSurface& surface, int along, double same) {
+  const VekNurbsNet net(surface.GetDefinition(), along);
+  const size_t last = net.GetLength() - 1;
+  const VekMathVector way = net.GetPoint(last, 0) - net.GetPoint(0, 0);
+  const double square = way.SquareNorm();
+  if (!(square > same * same)) return false;
+  std::vector<double> shares(last + 1);
+  for (size_t i = 0; i <= last; ++i) shares[i] = (net.GetPoint(i, 0) - net.GetPoint(0, 0)) * way / square;
+  for (size_t line = 0; line < net.GetLines(); ++line)
+    for (size_t i = 0; i <= last; ++i)
+      if (!((net.GetPoint(i, line) - net.GetPoint(0, line) - way * shares[i]).Norm() <= same)) return false;
+  return std::ranges::is_sorted(shares);
+}
+
+// The parameter along which a sheet was extruded that another program wrote, or that was moved from there.
+std::optional<int> FindRoundedLines(const VekSurface& surface, double same) {
+  const VekSurface* base = &surface;
+  while (base->IsATypeOf(VekProcOffsetSurface::kType))
+    base = static_cast<const VekProcOffsetSurface*>(base)->GetReferenceSurface()->GetBasicSurface();
+  if (!base->IsATypeOf(VekNurbsSurface::kType)) return std::nullopt;
+  for (const int along : {0, 1})
+    if (HasStraightLines(static_cast<const VekNurbsSurface&>(*base), along, same)) return along;
+  return std::nullopt;
+}
+
+// `same`: within that, lengths are equal; `rounded`: within that, where another program wrote them.
+std::optional<StraightShape> FindStraightLines(const VekSurface& surface, const VekSurLimits& limits, double same,
+                                               double rounded) {
+  const bool isExtruded = surface.IsATypeOf(VekTabulatedCylinder::kType),
+             isPipe = surface.IsATypeOf(VekCylinder::kType);
+  const std::optional<int> written = isExtruded || isPipe ? std::nullopt : FindRoundedLines(surface, rounded);
+  if (!isExtruded && !isPipe && !written) return std::nullopt;
+  const int along = written.value_or(1), across = 1 - along;
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const auto getPlace = [&](double u, double v) { return surface.EvalPoint(surface.CreateParam(u, v)); };
-  const StraightShape shape{getPlace(low[0], low[1]), getPlace(low[0], high[1]) - getPlace(low[0], low[1])};
+  const auto getPlace = [=, &surface](double line, double place) {  // `place`: its share
+    double at[2];
+    at[across] = line, at[along] = std::lerp(low[along], high[along], place);
+    return surface.EvalPoint(surface.CreateParam(at[0], at[1]));
+  };
+  StraightShape shape{getPlace(low[across], 0), getPlace(low[across], 1) - getPlace(low[across], 0), along,
+                      written.has_value()};
   const double length = shape.lines.Norm();
   if (!(length > 0)) return std::nullopt;
-  if (isExtruded)
-    for (const double u : VekSpreadOverArcs(&surface, 0, low[0], high[0], kSamples))
-      if (std::fabs((getPlace(u, low[1]) - shape.start) * shape.lines) > same * length) return std::nullopt;
+  if (!isPipe)
+    for (const double line : VekSpreadOverArcs(&surface, across, low[across], high[across], kSamples))
+      if (std::fabs((getPlace(line, 0) - shape.start) * shape.lines) > (written ? rounded : same) * length)
+        return std::nullopt;
+  if (written) shape.place = [getPlace, line = low[across]](double share) { return getPlace(line, share); };
   return shape;
 }
 
@@ -178,12 +230,15 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
 
 std::optional<VekFacingStrips> VekFindFacingLevels(const VekSurface* const surfaces[2], const VekSurLimits limits[2],
                                                    const VekTolerance& tolerance) {
-  const double same = 0.01 * tolerance.Resolution();
-  const std::optional<StraightShape> shapes[2] = {FindStraightLines(*surfaces[0], limits[0], same),
-                                                  FindStraightLines(*surfaces[1], limits[1], same)};
+  constexpr double kRounded = 2;  // resolutions
+  const double same = 0.01 * tolerance.Resolution(), rounded = kRounded * tolerance.Resolution();
+  const std::optional<StraightShape> shapes[2] = {FindStraightLines(*surfaces[0], limits[0], same, rounded),
+                                                  FindStraightLines(*surfaces[1], limits[1], same, rounded)};
   if (!shapes[0] || !shapes[1]) return std::nullopt;
   const VekMathVector up = shapes[0]->lines / shapes[0]->lines.Norm();
-  if ((up ^ shapes[1]->lines).Norm() * tolerance.ModelSize() > same * shapes[1]->lines.Norm()) return std::nullopt;
+  const double askew = (up ^ shapes[1]->lines).Norm();
+  const bool isRounded = shapes[0]->isRounded || shapes[1]->isRounded;
+  if (isRounded ? askew > rounded : askew * tolerance.ModelSize() > same * shapes[1]->lines.Norm()) return std::nullopt;
   double starts[2], lengths[2], low[2], high[2];  // along the lines of the first one
   for (const int s : {0, 1}) {
     starts[s] = (shapes[s]->start - shapes[0]->start) * up, lengths[s] = shapes[s]->lines * up;
@@ -195,9 +250,11 @@ std::optional<VekFacingStrips> VekFindFacingLevels(const VekSurface* const surfa
   if (top - bottom < thickness) return std::nullopt;  // ends face ends, which a search finds at once
   const double level = std::midpoint(bottom, top) - 0.5 * thickness;
   VekFacingStrips strips;
-  strips.isLevel = true;
+  strips.isLevel = true, strips.isRounded = isRounded;
   for (const int s : {0, 1}) {
-    const double shares[2] = {(level - starts[s]) / lengths[s], (level + thickness - starts[s]) / lengths[s]};
+    const double shares[2] = {shapes[s]->GetShare((level - starts[s]) / lengths[s]),
+                              shapes[s]->GetShare((level + thickness - starts[s]) / lengths[s])};
+    strips.lines[s] = shapes[s]->along;
     strips.shares[s][0] = std::clamp(std::min(shares[0], shares[1]), 0., 1.);
     strips.shares[s][1] = std::clamp(std::max(shares[0], shares[1]), 0., 1.);
   }
@@ -237,7 +294,7 @@ VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, 
   const double* const shares = strips.shares[side];
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const int k = strips.isLevel ? 1 : VekGetAround(surface);
+  const int k = strips.isLevel ? strips.lines[side] : VekGetAround(surface);
   const double from = low[k], to = high[k];
   low[k] = std::lerp(from, to, shares[0]), high[k] = std::lerp(from, to, shares[1]);
   return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());

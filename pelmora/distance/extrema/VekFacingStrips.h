@@ -27,10 +27,12 @@ struct VekFacingStrips {
   bool Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const;
   enum class OnAxis { kAny, kNone, kBoth } onAxis = OnAxis::kAny;  // how many of a pair may lie there
   VekMathAxis axis;
-  int turning = -1;       // the shape that turns all round, where only the other one is a strip
-  bool isAcross = false;  // only pairs across the axis are results, and none of the strips is known to hold the best
-  bool isHalf = false;    // two pairs that hold all places only together: a result of one may lead on in the other
-  bool isLevel = false;   // the strips run across straight lines, not along a profile: shares of their length
+  int turning = -1;        // the shape that turns all round, where only the other one is a strip
+  bool isAcross = false;   // only pairs across the axis are results, and none of the strips is known to hold the best
+  bool isHalf = false;     // two pairs that hold all places only together: a result of one may lead on in the other
+  bool isLevel = false;    // the strips run across straight lines, not along a profile: shares of their parameter
+  int lines[2] = {1, 1};   // that parameter
+  bool isRounded = false;  // the lines were written with few decimals
 };
 
 // Between shapes that turn about one axis, distances are best where both places lie in one half plane, or at ends of
@@ -41,7 +43,8 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
                                                  const VekTolerance& tolerance);
 
 // Cylinders and extruded surfaces that run along one direction are nearest on lines. Strips at one level of both hold a
-// place of each line. None for other surfaces.
+// place of each line. So do folded sheets as other programs write them, and their offsets: there rounding alone would
+// tell one place of a line from the others. None for other surfaces.
 std::optional<VekFacingStrips> VekFindFacingLevels(const VekSurface* const surfaces[2], const VekSurLimits limits[2],
                                                    const VekTolerance& tolerance);
 

@@ -246,8 +246,10 @@ std::vector<VekFacingStrips> VekDistanceSurSurCx2::FindStripsAboutAxis() const {
 void VekDistanceSurSurCx2::SearchStrips() {
   const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
   std::vector<VekFacingStrips> strips = FindStripsAboutAxis();
-  if (strips.empty() && type_ == VekLocalMinDist)
-    if (const auto levels = VekFindFacingLevels(basic, limits_, GetModelTolerance())) strips.push_back(*levels);
+  if (strips.empty() && WantsLeast())
+    if (const auto levels = VekFindFacingLevels(basic, limits_, GetModelTolerance());
+        levels && (levels->isRounded || type_ == VekLocalMinDist))
+      strips.push_back(*levels);
   if (strips.empty() || ((strips[0].isAcross || strips[0].isHalf) && !WantsAll())) strips.assign(1, {});
   if (!WantsAll()) strips.resize(1);
   for (const VekFacingStrips& strip : strips) {

@@ -7,18 +7,23 @@
 #include <memory>
 #include <vector>
 
+#include "GrowsWithin.h"
 #include "ImportedShapes.h"
+#include "MakeKnots.h"
 #include "RoundedCopy.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
+#include "VekOffsetSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
@@ -131,6 +136,35 @@ TEST_F(ImportedShapes, CirclesHaveTheirGreatestDistance) {
     op->GetMaxDistance(first, second, most);
     EXPECT_NEAR(most, 80, 1e-3) << turn;
   }
+}
+
+// A sheet with two bends is as thick everywhere. Rounding tells its places apart, but no search has to compare them
+// all.
+TEST_F(ImportedShapes, TellTheThicknessOfFoldedSheets) {
+  const double h = std::sqrt(0.5),
+               profile[][3] = {{-60, 0, 1}, {-31, 0, 1}, {-3, 0, 1}, {0, 0, h},   {0, 3, 1},  {0, 31, 1},
+                               {0, 60, 1},  {0, 63, h},  {3, 63, 1}, {31, 63, 1}, {60, 63, 1}};
+  constexpr int kPoints = 11;
+  const auto measure = [&](double width) {
+    VekMathGridOfPoints points(kPoints, 2);
+    std::vector<double> weights;
+    for (const int j : {0, 1})
+      for (int i = 0; i < kPoints; ++i) {
+        const VekMathPoint at = centre + x * profile[i][0] + z * profile[i][1] + y * (j * width);
+        for (int k = 0; k < 3; ++k) points(i, j)[k] = std::round(at[k] * 1e4) * 1e-4;
+        weights.push_back(profile[i][2]);
+      }
+    VekSurface* const outside = factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4, 5}, {2, 2, 2, 2}),
+                                                            MakeKnots(1, {0, 1}), 1, points, weights.data());
+    VekSurface* const inside = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(
+        1, outside, outside->GetLimits());
+    return TimeOf([&] {
+      const std::unique_ptr<VekDistanceSurSur> gap(
+          VekCreateDistance(factory, newest, outside, inside, VekAbsoluteMinDist, VekSkillRunNow));
+      EXPECT_NEAR(gap->GetAbsoluteMinDistance(), 1, 1e-3);
+    });
+  };
+  EXPECT_TRUE(GrowsWithin(3, measure, 5, 200));
 }
 
 }  // namespace
