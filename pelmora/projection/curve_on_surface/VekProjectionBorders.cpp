@@ -5,6 +5,8 @@
 #include <numeric>
 
 #include "VekBisect.h"
+#include "VekCurve.h"
+#include "VekSurface.h"
 
 // With tangents along the chords.
 static VekProjectionTrack MakeTrack(const std::vector<VekProjectionPlace>& places) {
@@ -140,6 +142,31 @@ class BorderWalk {
            (mayBeFar_ || pair_.GetDistance(x) <= pair_.resolution);
   }
 
+  // The foot for the value of an unknown: of the curve's parameter, or of that along the border. Beside a pole in which
+  // the border ends, the surface is so narrow that rounding puts it far beyond that: there the border itself has one.
+  bool FindFoot(double* x, int known = 2) const {
+    double free[3] = {x[0], x[1], x[2]};
+    if (pair_.SolveWith(pair_.wide, known, free) && IsOnBorder(free)) {
+      std::copy_n(free, 3, x);
+      return true;
+    }
+    constexpr int kMostSteps = 12;
+    constexpr double kExact = 1e-5;  // resolutions
+    x[k_] = border_;
+    for (int i = 0; i < kMostSteps; ++i) {
+      const VekSurParam at = pair_.surface->CreateParam(x[0], x[1]);
+      VekMathVector sides[2];
+      pair_.surface->EvalFirstDeriv(at, sides[0], sides[1]);
+      const VekMathVector &along = sides[1 - k_],
+                          way = known == 2 ? along : -pair_.curve->EvalFirstDeriv(pair_.curve->CreateParam(x[2]));
+      const double step = (pair_.EvalCurve(x) - pair_.EvalFoot(x)) * along / (way * along);
+      x[known == 2 ? 1 - k_ : 2] += step;
+      if (!std::isfinite(step)) return false;
+      if (std::fabs(step) * way.Norm() <= kExact * pair_.resolution) return IsOnBorder(x);
+    }
+    return false;
+  }
+
   // Returns false when the feet neither stay on the border until the curve ends, nor come to an end of the border.
   bool Follow(VekProjectionPlace at, double end, std::vector<VekProjectionPlace>& places) const {
     constexpr int kMostTries = 64 * kSteps;
@@ -200,7 +227,7 @@ class BorderWalk {
       const double slope = GetSlope(next.x), former = next.x[2];
       next.x[2] = share < 1 ? std::lerp(at.x[2], w, share) : w;
       if (std::isfinite(slope)) next.x[1 - k_] += slope * (next.x[2] - former);
-      if (!pair_.SolveWith(pair_.wide, 2, next.x) || !IsOnBorder(next.x)) return false;
+      if (!FindFoot(next.x)) return false;
       if (!pair_.domain.GetInterval(1 - k_).Contains(next.x[1 - k_],
                                                      kRounding * pair_.resolution / pair_.speed[1 - k_]))
         return false;
@@ -225,8 +252,8 @@ class BorderWalk {
                           : (tangent[1 - k_] > 0) == ((w - at.x[2]) * tangent[2] > 0);
     VekProjectionPlace next = at;
     next.x[1 - k_] = isUp ? along.GetMax() : along.GetMin();
-    if (!pair_.SolveWith(pair_.wide, 1 - k_, next.x) || !IsOnBorder(next.x) ||
-        (next.x[2] - at.x[2]) * (next.x[2] - w) > 0 || !pair_.GetTangent(next.x, tangent) ||
+    if (!FindFoot(next.x, 1 - k_) || (next.x[2] - at.x[2]) * (next.x[2] - w) > 0 ||
+        !pair_.GetTangent(next.x, tangent) ||
         std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] <= kTouching * std::fabs(tangent[2]) * pair_.speed[2] ||
         (pair_.GetLengthOnSurface(at.x, next.x) > kThere * pair_.resolution &&
          !(LeadsTo(at, next) && IsSmooth(at, next))))
@@ -263,7 +290,7 @@ class BorderWalk {
                                                        s * (1 - s) * step * ((1 - s) * slopes[0] - s * slopes[1]);
       for (int k = 0; k < 3; ++k) inside[i].x[k] = std::lerp(from.x[k], to.x[k], s);
       if (std::isfinite(foretold)) inside[i].x[1 - k_] = foretold;
-      if (!pair_.SolveWith(pair_.wide, 2, inside[i].x) || !IsOnBorder(inside[i].x)) return false;
+      if (!FindFoot(inside[i].x)) return false;
       worst = std::max(worst, std::fabs(inside[i].x[1 - k_] - foretold) * pair_.speed[1 - k_]);
     }
     if (depth > 0 && !(worst <= kGood * pair_.resolution))

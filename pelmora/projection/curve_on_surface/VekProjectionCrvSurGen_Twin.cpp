@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekSurface.h"
@@ -40,20 +41,25 @@ VekProjectionTrack Translate(const VekShapeTwin& twin, const VekProjectionPair& 
     Translate(twin, pair, found[i], x);
     if (last < 0 || x[2] > (*track)[last][2]) track->AddPointWithVector(x, none), ++last;
   }
+  // In its last resolution before a pole, a curve that misses the pole turns aside. The way to there tells where it
+  // ends.
+  for (const auto& [end, before] : {std::pair(0, 1), std::pair(last, last - 1)})
+    for (const VekProjectionPair::Pole& pole : pair.poles) {
+      constexpr double kBeside = 2;  // resolutions
+      if (last < 2 || pair.EvalFoot((*track)[end]).DistanceTo(pole.point) > kBeside * pair.resolution ||
+          pair.EvalFoot((*track)[before]).DistanceTo(pole.point) > kBeside * pair.resolution)
+        continue;
+      double x[3];
+      track->GetPoint(end, x);
+      x[1 - pole.k] = (*track)[before][1 - pole.k];
+      track->ReplacePoint(end, x);
+    }
   for (int i = 0; i <= last; ++i) {
     double tangent[3];
     if (pair.GetTangent((*track)[i], (*track)[std::max(0, i - 1)], (*track)[std::min(last, i + 1)], tangent))
       track->ReplaceVector(i, tangent);
   }
   return last > 0 ? std::move(track) : nullptr;
-}
-
-// Whether the curve runs on the surface there, but for rounding.
-bool IsOnSurface(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track) {
-  constexpr double kRounding = 3;  // resolutions
-  for (int i = 0; i < track.GetNumberOfPoints(); ++i)
-    if (pair.GetDistance(track[i]) > kRounding * pair.resolution) return false;
-  return true;
 }
 
 // Whether normals turn at a line between patches.
@@ -92,20 +98,11 @@ bool VekProjectionCrvSurGen::ProjectOnTwin(const std::shared_ptr<VekProjectionPa
   images.direction_ = direction_, images.options_ = options_, images.sameWithin_ = sameWithin_;
   images.isAxisRounded_ = true;
   images.Project();
-  // Rounding turns the normals of the surface a little from patch to patch. Images of what is far away leap there.
-  std::shared_ptr<VekProjectionPair> meant;
-  const auto getMeant = [&] {
-    if (!meant) {
-      meant = CreatePair(onCurve_);
-      meant->SetShape(VekMeantShape::Find(*surface_, onSurface_, *curve_, pair->resolution));
-    }
-    return meant;
-  };
-  for (const Curve& image : images.curves_) {
-    const auto& own = IsOnSurface(image->GetPair(), image->GetTrack()) ? pair : getMeant();
-    if (VekProjectionTrack track = Translate(*twin, *own, image->GetTrack()))
-      curves_.push_back(std::make_unique<VekProjectionCrvSurResultCurve>(own, std::move(track)));
-  }
+  // Rounding turns the normals of the surface a little from patch to patch, and moves its poles: images leap there.
+  pair->SetShape(VekMeantShape::Find(*surface_, onSurface_, *curve_, pair->resolution));
+  for (const Curve& image : images.curves_)
+    if (VekProjectionTrack track = Translate(*twin, *pair, image->GetTrack()))
+      curves_.push_back(std::make_unique<VekProjectionCrvSurResultCurve>(pair, std::move(track)));
   for (const Point& point : images.points_) {
     points_.push_back(point);
     twin->Translate(point.x, points_.back().x);

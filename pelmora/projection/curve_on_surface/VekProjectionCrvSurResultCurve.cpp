@@ -290,8 +290,14 @@ bool VekProjectionCrvSurResultCurve::RunsAlongBorder() const {
   const int n = track_->GetNumberOfPoints();
   for (int k = 0; k < 2; ++k)
     for (const double border : {pair_->domain.GetMin(k), pair_->domain.GetMax(k)}) {
+      const auto isBeside = [&](const double* x) {  // also where the surface is narrow
+        double foot[3] = {x[0], x[1], x[2]};
+        foot[k] = border;
+        return std::fabs(x[k] - border) * pair_->speed[k] <= kRimTolerance * pair_->resolution ||
+               pair_->EvalFoot(x).DistanceTo(pair_->EvalFoot(foot)) <= kRimTolerance * pair_->resolution;
+      };
       int i = 0;
-      while (i < n && std::fabs((*track_)[i][k] - border) * pair_->speed[k] <= kRimTolerance * pair_->resolution) ++i;
+      while (i < n && isBeside((*track_)[i])) ++i;
       if (i == n) return true;
     }
   return false;

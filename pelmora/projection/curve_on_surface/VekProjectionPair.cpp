@@ -339,6 +339,16 @@ bool VekProjectionPair::HasLeap(const VekCrease& crease) const {
   return false;
 }
 
+double VekProjectionPair::GetDistance(const double* x) const {
+  if (!shape_) return EvalFoot(x).DistanceTo(EvalCurve(x));
+  double jet[9];
+  EvalShape(x, 1, jet);
+  const VekMathVector gap = EvalCurve(x) - surface->EvalPoint(GetParam(x)),
+                      way = direction ? *direction : VekMathVector(jet + 3) ^ VekMathVector(jet + 6);
+  const double length = way.Norm();
+  return length > 0 ? std::fabs(gap * way) / length : gap.Norm();
+}
+
 double VekProjectionPair::GetRounding() const { return shape_ ? shape_->GetOff() : 0; }
 
 VekMathPoint VekProjectionPair::EvalFoot(const double* x) const {

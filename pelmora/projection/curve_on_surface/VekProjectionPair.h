@@ -49,7 +49,7 @@ class VekProjectionPair {
 
   VekMathPoint EvalFoot(const double* x) const;
   VekMathPoint EvalCurve(const double* x) const;
-  double GetDistance(const double* x) const { return EvalFoot(x).DistanceTo(EvalCurve(x)); }
+  double GetDistance(const double* x) const;  // from the surface itself
   // Whether the place is a foot indeed: at a pole the equations have more solutions.
   bool IsFoot(const double* x) const { return GetMiss(x) <= resolution; }
   // Whether the places around a foot are feet of the same point, too, as round a centre of curvature.

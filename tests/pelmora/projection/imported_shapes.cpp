@@ -18,6 +18,7 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
+#include "VekMathTransformation.h"
 #include "VekPCurve.h"
 #include "VekSphere.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
@@ -55,6 +56,32 @@ TEST(ImportedShapes, HaveImagesAlongLinesBetweenPatches) {
     }
 }
 
+// The edge of a gusset lies on its border, which ends in its tip. The surface is so narrow there that rounding leads
+// feet far beyond the border.
+TEST(ImportedShapes, HaveWholeImagesUpToTheirTip) {
+  const TestModel m;
+  for (int turn = 0; turn < 8; ++turn) {
+    SCOPED_TRACE(turn);
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const VekMathPoint corners[] = {{0, 0, 40}, {0, 0, 0}, {40, 0, 0}};  // the tip first
+    VekMathGridOfPoints points(2, 2);
+    for (int j = 0; j < 2; ++j)
+      for (const int i : {0, 1}) {
+        points(i, j) = place * corners[j * (1 + i)];
+        for (int k = 0; k < 3; ++k) points(i, j)[k] = std::round(points(i, j)[k] * 1e4) * 1e-4;
+      }
+    VekSurface* const gusset =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), false, points, nullptr);
+    const std::unique_ptr<VekProjectionCrvSur> op(
+        VekCreateProjection(m.factory, m.newest, m.factory->CreateLine(place * corners[0], place * corners[1]), nullptr,
+                            gusset, nullptr, nullptr, VekSkillRunNow));
+    ASSERT_TRUE(op->NextCurve());
+    EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetPCurve()))->GetLength(), 40,
+                5e-3);
+    EXPECT_FALSE(op->NextCurve());
+  }
+}
+
 TEST(ImportedShapes, HaveTheImagesOfExactOnes) {
   const TestModel m;
   const VekMathVector x = VekMathVector(1, 2, 2) * (1. / 3), y = VekMathVector(2, 1, -2) * (1. / 3), z = x ^ y;
@@ -76,7 +103,9 @@ TEST(ImportedShapes, HaveTheImagesOfExactOnes) {
                {"along the axis of a pipe", makeLine(z * 20), pipe, 0, 0},
                {"around a pipe", makeCircle(30), pipe, 0, 2 * Vek2PI * 20},  // on both sides
                {"over the poles of a ball", m.factory->CreateCircle(30, VekMathPlane(centre, x, z), 0, Vek2PI), ball, 0,
-                2 * Vek2PI * 20}};
+                2 * Vek2PI * 20},
+               {"on a ball, up to its pole", m.factory->CreateCircle(20, VekMathPlane(centre, x, z), 0, VekPIBY2), ball,
+                0, Vek2PI * 10}};
   for (const auto& [name, curve, shape, points, length] : cases)
     for (VekSurface* const surface : {shape, MakeRoundedCopy(shape, 1e-3)}) {
       SCOPED_TRACE(testing::Message() << name << ", on a " << surface->IsA());
