@@ -138,6 +138,23 @@ void MoveBack(VekSimpleShape& shape, const VekSimpleShape& meant, const VekSimpl
   shape.origin += to * (height - (shape.origin - plane.origin) * to);
 }
 
+// Two pipes whose axes pass each other may touch on one side, as bores that are flush there.
+void AlignFlush(Body& body, const Body& other, double resolution) {
+  VekSimpleShape& shape = body.shape;
+  const VekSimpleShape& model = other.shape;
+  if (shape.kind != VekSimpleShape::Cylinder || model.kind != VekSimpleShape::Cylinder) return;
+  const VekMathVector across = other.GetAxis() ^ body.GetAxis();
+  const double sine = across.Norm();
+  if (!(sine * (body.reach + other.reach) > resolution)) return;
+  const VekMathVector up = across * (1 / sine);
+  const double gap = (model.origin - shape.origin) * up;
+  for (const double flush : {std::abs(shape.radius - model.radius), shape.radius + model.radius})
+    if (std::abs(std::abs(gap) - flush) <= resolution) {
+      shape.origin += up * (gap - std::copysign(flush, gap));
+      return;
+    }
+}
+
 constexpr double kNoRadius = -HUGE_VAL;  // no other shape has it, too
 
 // Lines and circles as the axes that they have; none for other curves.
@@ -252,7 +269,10 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
   }
   const int moved = own[1] ? 1 : 0;  // an exact one stays
   const double off = (own[0] ? own[0]->off : 0) + (own[1] ? own[1]->off : 0);
-  if (own[moved] && bodies[0] && bodies[1]) Align(*bodies[moved], *bodies[1 - moved], GetRoom(off, kSame * resolution));
+  if (own[moved] && bodies[0] && bodies[1]) {
+    const double room = GetRoom(off, kSame * resolution);
+    Align(*bodies[moved], *bodies[1 - moved], room), AlignFlush(*bodies[moved], *bodies[1 - moved], room);
+  }
   std::array<std::optional<VekAlignedShape>, 2> found;
   for (const size_t s : {0, 1})
     if (own[s]) found[s] = VekAlignedShape{own[s], bodies[s]->shape};

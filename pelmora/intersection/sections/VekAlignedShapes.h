@@ -12,7 +12,7 @@ class VekSurLimits;
 class VekSurface;
 
 // The cylinder, cone, ball or ring that an imported surface was meant to be. What it shares within the resolution with
-// what it is compared with, it shares exactly: an axis, a centre, a radius, and where axes meet.
+// what it is compared with, it shares exactly: an axis, a centre, a radius, where axes meet, and where pipes are flush.
 struct VekAlignedShape {
   std::shared_ptr<const VekNurbsShape> own;  // as the control points tell it
   VekSimpleShape meant;
