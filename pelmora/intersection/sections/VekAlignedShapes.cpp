@@ -8,8 +8,6 @@
 #include "VekCircle.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
-#include "VekNurbsBiparData.h"
-#include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
 
 namespace {
@@ -102,7 +100,7 @@ bool AlignPlane(Body& body, const Body& other, double resolution) {
   VekSimpleShape& plane = body.shape;
   const VekSimpleShape& model = other.shape;
   VekMathVector& normal = plane.directions[2];
-  double along = 0;  // of the normal, by the axis
+  double along = 0;                        // of the normal, by the axis
   if (other.GetAxis().SquareNorm() > 0) {  // of a ball, it is that of its poles
     const VekMathVector& axis = other.GetAxis();
     const double side = normal * axis < 0 ? -1 : 1;
@@ -200,10 +198,10 @@ bool BendsClearly(const Body& body, double resolution) {
   return BendsMuch(body) || body.reach * body.reach >= 2 * kLeastSag * resolution * GetWidth(body);
 }
 
-// How far rounding may have moved a shape whose control points are that far off it, at most `most`.
-double GetRoom(double off, double most) {
-  constexpr double kTimes = 10, kLeast = 1e-3;  // the latter of the most
-  return std::clamp(kTimes * off, kLeast * most, most);
+// By how much shapes may differ that rounding has moved so far, at most `most`.
+double GetRoom(double rounding, double most) {
+  constexpr double kLeast = 1e-3;  // of the most
+  return std::clamp(rounding, kLeast * most, most);
 }
 
 // People type sizes with few digits. What rounding has left of these is near them: all digits stay what they are.
@@ -212,7 +210,7 @@ VekSimpleShape GetTyped(const VekNurbsShape& own, double resolution) {
   VekSimpleShape shape = own;
   for (double* const radius : {&shape.radius, &shape.majorRadius}) {
     const double typed = std::round(*radius / (kLastDigit * resolution)) * kLastDigit * resolution;
-    if (std::abs(typed - *radius) <= GetRoom(own.off, resolution)) *radius = typed;
+    if (std::abs(typed - *radius) <= GetRoom(own.rounding, resolution)) *radius = typed;
   }
   return shape;
 }
@@ -268,9 +266,9 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
     if (own[s] && !BendsClearly(*bodies[s], resolution)) own[s].reset(), bodies[s].reset();
   }
   const int moved = own[1] ? 1 : 0;  // an exact one stays
-  const double off = (own[0] ? own[0]->off : 0) + (own[1] ? own[1]->off : 0);
+  const double rounding = (own[0] ? own[0]->rounding : 0) + (own[1] ? own[1]->rounding : 0);
   if (own[moved] && bodies[0] && bodies[1]) {
-    const double room = GetRoom(off, kSame * resolution);
+    const double room = GetRoom(rounding, kSame * resolution);
     Align(*bodies[moved], *bodies[1 - moved], room), AlignFlush(*bodies[moved], *bodies[1 - moved], room);
   }
   std::array<std::optional<VekAlignedShape>, 2> found;
@@ -278,28 +276,6 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
     if (own[s]) found[s] = VekAlignedShape{own[s], bodies[s]->shape};
   return found;
 }
-
-namespace {
-
-// How far rounding may have moved the control points of a flat wall. These tell it by their decimals only: any three
-// lie in a plane.
-double FindRounding(const VekSurface& wall, double resolution) {
-  const VekSurface& basic = *wall.GetBasicSurface();
-  if (!basic.IsATypeOf(VekNurbsSurface::kType)) return 0;
-  const std::vector<double>& numbers = static_cast<const VekNurbsSurface&>(basic).GetDefinition().points;
-  const auto areMultiples = [&](double unit) {
-    constexpr double kSame = 1e-3;
-    return std::ranges::all_of(numbers, [&](double x) { return std::abs(std::remainder(x, unit)) <= kSame * unit; });
-  };
-  constexpr double kMost = 10, kLeast = 1e-4;  // of the resolution. Numbers with fewer decimals were not rounded
-  double unit = kMost * resolution;
-  if (areMultiples(unit)) return 0;
-  while (unit > kLeast * resolution)
-    if (areMultiples(unit *= 0.1)) return unit;
-  return 0;
-}
-
-}  // namespace
 
 namespace {
 
@@ -324,21 +300,22 @@ std::optional<VekAlignedShape::Meeting> VekAlignedShape::FindMeeting(
     const std::shared_ptr<const VekNurbsShape>* walls) {
   std::shared_ptr<const VekNurbsShape> own[2];
   std::optional<Body> bodies[2];
-  double off = 0;
+  double rounding = 0;
   bool areFlat[2];
   for (const int s : {0, 1}) {
     own[s] = walls[s] ? walls[s] : FindOwn(*surfaces[s], resolution);
     if (own[s])
-      bodies[s] = Measure(GetTyped(*own[s], resolution), *surfaces[s], limits[s]), off += own[s]->off;
+      bodies[s] = Measure(GetTyped(*own[s], resolution), *surfaces[s], limits[s]);
     else if (const std::optional<VekExactShape> exact = VekExactShape::Find(*surfaces[s]))
       bodies[s] = Measure(*exact, *surfaces[s], limits[s]);
     if (!bodies[s]) return std::nullopt;
     areFlat[s] = bodies[s]->shape.kind == VekSimpleShape::Flat;
-    if (own[s] && areFlat[s]) off += FindRounding(*surfaces[s], resolution);
+    constexpr double kOfWalls = 10;  // any three of the corners tell where it lies, however near
+    if (own[s]) rounding += (areFlat[s] ? kOfWalls : 1) * own[s]->rounding;
     if (own[s] && !areFlat[s] && !BendsMuch(*bodies[s])) return std::nullopt;
   }
   if ((!own[0] && !own[1]) || (areFlat[0] && areFlat[1])) return std::nullopt;
-  const double room = GetRoom(off, kSame * resolution);
+  const double room = GetRoom(rounding, kSame * resolution);
   Meeting found;
   if (areFlat[0] || areFlat[1]) {
     const int plane = areFlat[0] ? 0 : 1;

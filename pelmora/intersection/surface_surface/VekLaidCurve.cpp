@@ -231,9 +231,12 @@ bool VekLaidCurve::Solve(double param, VekCurveNode& node) const {
       if (!isFixed(i))
         VekSurfaceTangentFrame(jets[i].d[0], jets[i].d[1]).GetParamDirection(goal - jets[i].at, step + 2 * i);
     const double length = pair_.ComputeLength(step);
-    if (!std::isfinite(length) || round == kMostRounds) return false;
+    // At a slight kink, an offset is torn by as little: there the place goes to and fro.
+    constexpr double kTorn = 2;  // times as far as rounding has moved the surfaces
+    const bool isStill = length <= pair_.exact || (round == kMostRounds && length <= kTorn * rounding_);
+    if (!std::isfinite(length) || (round == kMostRounds && !isStill)) return false;
     for (int k = 0; k < 4; ++k) node.x[k] += step[k];
-    if (length <= pair_.exact) break;
+    if (isStill) break;
   }
   Motion motion = guide;
   const auto getPace = [&](const VekMathPoint& at) { return (speed * speed - (at - guide.at) * guide.bend) / speed; };
