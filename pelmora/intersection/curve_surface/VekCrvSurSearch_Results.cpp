@@ -533,7 +533,7 @@ void VekCrvSurSearch::TakeRoundedContacts() {
   const auto leaves = [&](VekCrvSurNode node, double way) {
     const double beyond = node.w + way;
     follower_.PlaceAt(node, beyond);
-    return follower_.Evaluate(node) && std::fabs(node.height) > tolerance_;
+    return follower_.Evaluate(node) && node.beside <= kOnBorder * tolerance_ && std::fabs(node.height) > tolerance_;
   };
   std::vector<VekCrvSurStretch> kept;
   for (size_t first = 0, next; first < stretches.size(); first = next) {
@@ -548,7 +548,8 @@ void VekCrvSurSearch::TakeRoundedContacts() {
     const VekCrvSurNode& last = stretches[next - 1].nodes.back();
     // A circle is as far away as the tolerance at half this way, counted from the middle.
     const double depth = std::fabs(deepest->height), way = (end - start.w) * std::sqrt(1 + tolerance_ / depth);
-    if (!(depth > 0 && depth <= GetRounding() && leaves(start, -way) && leaves(last, way))) {
+    const bool dips = stretches[first].hasCrossing[0] && stretches[next - 1].hasCrossing[1] && depth > 0;
+    if (!(dips && depth <= GetRounding() && leaves(start, -way) && leaves(last, way))) {
       std::move(stretches.begin() + static_cast<long>(first), stretches.begin() + static_cast<long>(next),
                 std::back_inserter(kept));
       continue;
