@@ -197,6 +197,15 @@ TEST(ImportedShapes, SkinsOfEqualTubesMeetInEllipses) {
     const Meeting meeting = Intersect(m, skins[0], skins[1]);
     EXPECT_NEAR(meeting.length, 8 * kQuarter, 0.01) << turn;
     EXPECT_EQ(meeting.loose, 0) << turn;
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, skins[0], skins[1], VekSkillRunNow));
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const std::unique_ptr<VekMaxCurveCurvature> bend(
+          VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+      bend->Run();
+      EXPECT_LT(bend->GetMaxCurvature(), 1.1 * std::sqrt(2) / 23) << turn;
+    }
   }
 }
 
