@@ -12,6 +12,7 @@
 #include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCutterMap.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -22,6 +23,7 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
+#include "VekMathPlane.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsShape.h"
@@ -240,6 +242,24 @@ TEST(ImportedShapes, AreTouchedByLines) {
         EXPECT_EQ(found.size(), 1) << name << ", turn " << turn << ", " << unit;
         EXPECT_EQ(op->GetNumberOfCurves(), 0) << name << ", turn " << turn << ", " << unit;
       }
+}
+
+// A circle on half a pipe lies on it in one stretch, though rounding lets it dip and leave again and again.
+TEST(ImportedShapes, HoldStretchesOfCircles) {
+  const TestModel m;
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekSurface* const pipe = Import(m.factory, place, MakePipe(6, -20, 20), 1e-3);
+    VekCurve* const circle = m.factory->CreateCircle(
+        6, VekMathPlane(place * VekMathPoint(), place * VekMathVector(1, 0, 0), place * VekMathVector(0, 1, 0)));
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, circle, pipe, VekSkillUnrun));
+    op->SetSurfaceLimits(VekSurLimits(0.5, 0, 2.5, 1, pipe->GetParamReference()));
+    op->Run();
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(op->GetEdgeCurve());
+    EXPECT_NEAR(length, 6 * VekPI, 0.1) << turn;
+  }
 }
 
 // Three decimals leave kinks between the arcs of a small pin. They are no creases, at which edges end.
