@@ -1,6 +1,7 @@
 #include "VekSectionLines.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 #include <tuple>
@@ -105,17 +106,68 @@ static void FindChanges(const double* b, int n, int first, int last, double low,
   FindChanges(left, n, first, here, low, middle, places), FindChanges(right, n, here, last, middle, high, places);
 }
 
+// Whether a line that passes a line between patches, or a border, comes back from there, as typed control points let it
+// do where it only touches that. What leaves the plane slowly beside such a place lies between two lines.
+bool VekSectionLines::IsTouch(int fixed, const Place& x, double height) const {
+  constexpr double kInside = 1e-3;  // pieces
+  const size_t f = static_cast<size_t>(fixed);
+  if (heights_.IsExact() || x[f] != std::floor(x[f])) return false;
+  Place inside = x;
+  inside[f] += x[f] == 0 ? kInside : -kInside;
+  const double slope = (heights_.Eval(inside) - height) / heights_.GetLength(x, inside);
+  return std::abs(height) <= resolution_ * std::abs(slope);
+}
+
+bool VekSectionLines::IsShort(int fixed, double line, double from, double to) const {
+  Place ends[2];
+  for (const size_t k : {0, 1}) ends[k][static_cast<size_t>(fixed)] = line;
+  ends[0][static_cast<size_t>(1 - fixed)] = from, ends[1][static_cast<size_t>(1 - fixed)] = to;
+  return heights_.GetLength(ends[0], ends[1]) <= resolution_;
+}
+
+// Whether a line passes a border on one of the patches that meet in a corner, and comes back on the other. Then the
+// corner counts as on the other side of the plane.
+bool VekSectionLines::IsPassed(int i, int j) {
+  if (heights_.IsExact()) return false;
+  const auto [known, isNew] = passed_.try_emplace({i, j}, false);
+  if (!isNew) return known->second;
+  const int corner[2] = {i, j};
+  const auto isPassedAlong = [&](int fixed, bool isBehind) {
+    const int line = corner[fixed], a = 1 - fixed, before = std::max(line - 1, 0);
+    int piece = corner[a] - (isBehind ? 0 : 1);
+    if ((piece < 0 || piece == n_[a]) && !isClosed_[a]) return false;
+    piece = piece < 0 ? n_[a] - 1 : piece == n_[a] ? 0 : piece;
+    const int u = fixed == 0 ? before : piece, v = fixed == 0 ? piece : before;
+    if (!patches_.IsNear(u, v) || patches_.IsLevel(fixed, line, piece)) return false;
+    double b[kMostCoefficients];
+    int step = 0;
+    const double* const row = patches_.GetRow(u, v, fixed, line > 0, 0, step);
+    const int n = Reduce(row, step, heights_.GetDegree(a), b);
+    std::vector<double> places;
+    FindChanges(b, n, b[0] > 0 ? 1 : -1, b[n] > 0 ? 1 : -1, piece, piece + 1, places);
+    if (places.empty()) return false;
+    const double end = piece + (isBehind ? 0 : 1), root = isBehind ? places.front() : places.back();
+    return std::ranges::all_of(std::array{0., 0.5}, [&](double share) {
+      const Place x = VekHeightPatches::OnLine(fixed, line, std::lerp(end, root, share));
+      return IsTouch(fixed, x, heights_.Eval(x));
+    });
+  };
+  for (const int fixed : {0, 1})
+    if ((corner[fixed] == 0 || corner[fixed] == n_[fixed]) && !isClosed_[fixed] && isPassedAlong(fixed, false) &&
+        isPassedAlong(fixed, true))
+      return passed_[{i, j}] = true;
+  return false;
+}
+
 // `firstPart`, `lastPart`: what is known to lie at the ends, or -1. `isLevel`: the polynomial tells what lies beside
-// it.
+// it. `passes`: whether its ends are corners that count as on the other side of the plane.
 VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double low, double high, const double* b, int n,
-                                                int firstPart, int lastPart, bool isLevel) {
+                                                int firstPart, int lastPart, bool isLevel, const bool* passes) {
   Side side;
-  const int first = firstPart >= 0 ? GetSign(firstPart)
-                    : b[0] > 0     ? 1
-                                   : -1,
-            last = lastPart >= 0 ? GetSign(lastPart)
-                   : b[n] > 0    ? 1
-                                 : -1;
+  const auto getSign = [&](int part, double height, bool isPassed) {
+    return part >= 0 ? GetSign(part) : (height > 0) != isPassed ? 1 : -1;
+  };
+  const int first = getSign(firstPart, b[0], passes && passes[0]), last = getSign(lastPart, b[n], passes && passes[1]);
   std::vector<double> places;
   FindChanges(b, n, first, last, low, high, places);
   const size_t f = static_cast<size_t>(fixed), a = 1 - f;
@@ -124,21 +176,12 @@ VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double l
   // Where the surface only touches the plane, rounding makes it pass there twice.
   constexpr double kRounding = 1e-12;
   const double noise = kRounding * VekBernstein::LargestOf(b, n);
-  // Typed control points let a line pass a border or a crease that it only touches, and come back. What leaves the
-  // plane slowly beside there is no such place, but between two lines.
-  const auto isTouch = [&](double height) {
-    constexpr double kInside = 1e-3;  // pieces
-    if (heights_.IsExact() || line != std::floor(line)) return false;
-    Place inside = x;
-    inside[f] += line == 0 ? kInside : -kInside;
-    const double slope = (heights_.Eval(inside) - height) / heights_.GetLength(x, inside);
-    return std::abs(height) <= heights_.GetAside() * std::abs(slope);
-  };
   for (size_t i = 1; i < places.size();) {
     x[a] = std::lerp(places[i - 1], places[i], VekHeightPatches::kUneven);  // it may touch once more in the middle
     const double height = heights_.Eval(x);
     if (std::abs(VekBernstein::Eval(b, n, (x[a] - low) / (high - low))) <= noise ||
-        (!isLevel && (std::abs(height) <= heights_.GetDip() || isTouch(height))))
+        (!isLevel && (std::abs(height) <= heights_.GetDip() || IsTouch(fixed, x, height) ||
+                      (passes && IsShort(fixed, line, places[i - 1], places[i])))))
       places.erase(places.begin() + static_cast<long>(i) - 1, places.begin() + static_cast<long>(i) + 1);
     else
       ++i;
@@ -165,7 +208,9 @@ const VekSectionLines::Side& VekSectionLines::GetSide(int fixed, int line, int p
   int step = 0;
   const double* const row = patches_.GetRow(i, j, fixed, isHigh, 0, step);
   const int n = Reduce(row, step, heights_.GetDegree(1 - fixed), b);
-  at->second = MakeSide(fixed, line, piece, piece + 1, b, n, -1, -1);
+  const bool passes[2] = {fixed == 0 ? IsPassed(line, piece) : IsPassed(piece, line),
+                          fixed == 0 ? IsPassed(line, piece + 1) : IsPassed(piece + 1, line)};
+  at->second = MakeSide(fixed, line, piece, piece + 1, b, n, -1, -1, false, passes[0] || passes[1] ? passes : nullptr);
   for (const bool isEnd : {false, true}) {  // a part may be deepest in a corner
     const Place x = VekHeightPatches::OnLine(fixed, line, piece + isEnd);
     const int part = isEnd ? at->second.parts.back() : at->second.parts.front();

@@ -104,7 +104,10 @@ class VekSectionLines {
   int GetCorner(int i, int j);
 
   Side MakeSide(int fixed, double line, double low, double high, const double* b, int n, int firstPart, int lastPart,
-                bool isLevel = false);
+                bool isLevel = false, const bool* passes = nullptr);
+  bool IsTouch(int fixed, const Place& x, double height) const;
+  bool IsShort(int fixed, double line, double from, double to) const;
+  bool IsPassed(int i, int j);
   const Side& GetSide(int fixed, int line, int piece);
 
   void TracePatch(int i, int j);
@@ -151,6 +154,7 @@ class VekSectionLines {
   std::vector<Node> nodes_;
   std::vector<Piece> pieces_;
   std::map<std::array<int, 2>, int> corners_;
+  std::map<std::array<int, 2>, bool> passed_;
   std::map<std::array<int, 3>, Side> sides_;                 // fixed, line, piece: those that are not level
   std::map<std::array<int, 3>, std::array<Side, 2>> level_;  // as seen from the patches before and after
   std::vector<Chain> chains_;

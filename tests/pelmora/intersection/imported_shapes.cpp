@@ -455,7 +455,7 @@ TEST(ImportedShapes, MeetInOneLoopThatTouchesTheirRim) {
   for (int turn = 0; turn < 8; ++turn) {
     SCOPED_TRACE(turn);
     const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3))),
-        seam(0.5, VekMathLine(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1)));
+        seam(turn < 4 ? 0.5 : 0, VekMathLine(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1)));  // 0: where arcs join
     VekSurface* const bore = Import(m.factory, place * across, MakePipe(kBore, -20, 20), turn % 2 ? 1e-4 : 1e-6);
     VekSurface* const tip = Import(m.factory, place * seam, MakeCone(0, kTip, kBore - 4, kBore), 1e-5);
     const std::unique_ptr<VekIntersectionSurSur> op(
