@@ -9,6 +9,7 @@
 #include "VekHoldsBetween.h"
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekReachOverKink.h"
 #include "VekSmoothEdge.h"
 #include "VekSurface.h"
 
@@ -182,8 +183,6 @@ void VekCrvSurSpline::LeaveCorners() {
 }
 
 double VekCrvSurSpline::FindReach(const Knot& a, const Knot& b, double corner) {
-  // By how much the arc is off: parts of the change of speed times the reach, and of that of the bend times its square.
-  constexpr double kOfSpeed = 3. / 16, kOfBend = 1. / 16;
   constexpr double kShare = 0.5;  // of the deviation
   const double least = 0.45 * kLeast * tolerance_ / std::max(a.node.speed, b.node.speed);
   Knot sides[2];
@@ -200,9 +199,8 @@ double VekCrvSurSpline::FindReach(const Knot& a, const Knot& b, double corner) {
   };
   const double change = measure(sides[0].node.slope, sides[1].node.slope);
   if (change > VekCornerSine * std::max(a.node.speed, b.node.speed)) return least;
-  const double speed = kOfSpeed * change, bend = kOfBend * measure(sides[0].bend, sides[1].bend),
-               most = kShare * kDeviation * tolerance_;
-  return std::max(least, 2 * most / (speed + std::sqrt(speed * speed + 4 * bend * most)));
+  return std::max(least,
+                  VekGetReachOverKink(change, measure(sides[0].bend, sides[1].bend), kShare * kDeviation * tolerance_));
 }
 
 // The next knot beside a corner between two others.

@@ -7,6 +7,7 @@
 #include "VekMathImplicitSystem.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekReachOverKink.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 
@@ -80,12 +81,9 @@ class BesideLines {
     return pair_.EvalPoint(track_[point - 1]).DistanceTo(pair_.EvalPoint(track_[point]));
   }
 
-  // How far an arc over a kink and a jump may reach to both sides, as it is off by 3 / 16 of the kink times that, and
-  // by 1 / 16 of the jump times its square.
   double GetReach(double kink, double jump) const {
-    constexpr double kShare = 0.25;
-    const double most = kShare * kArcTolerance * pair_.resolution, b = 3. / 16 * kink, a = jump / 16;
-    return 2 * most / (b + std::sqrt(b * b + 4 * a * most));
+    constexpr double kShare = 0.5;
+    return VekGetReachOverKink(kink, jump, kShare * kArcTolerance * pair_.resolution);
   }
 
   // Lets one arc lead over the lines of both crossings where it may be so long, else keeps them apart.
