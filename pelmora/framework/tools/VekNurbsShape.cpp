@@ -9,6 +9,7 @@
 #include "VekNurbsLines.h"
 #include "VekNurbsNet.h"
 #include "VekNurbsSurface.h"
+#include "VekPatchBlock.h"
 #include "VekProcOffsetSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekShapeGrid.h"
@@ -189,11 +190,18 @@ double VekNurbsShape::FindLastDigit(std::span<const double> numbers, double reso
 }
 
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic, double resolution) {
+  constexpr unsigned kTypes[] = {VekNurbsSurface::kType, VekProcOffsetSurface::kType, VekRevolutionSurface::kType,
+                                 VekTabulatedCylinder::kType};
+  if (std::ranges::none_of(kTypes, [&](unsigned type) { return basic.IsATypeOf(type); })) return nullptr;
+  return std::static_pointer_cast<const VekNurbsShape>(
+      basic.GetPatchBlock().Recall(resolution, [&] { return Search(basic, resolution); }));
+}
+
+std::shared_ptr<const VekNurbsShape> VekNurbsShape::Search(const VekSurface& basic, double resolution) {
   if (basic.IsATypeOf(VekProcOffsetSurface::kType))
     return FindOffset(static_cast<const VekProcOffsetSurface&>(basic), resolution);
   if (basic.IsATypeOf(VekRevolutionSurface::kType) || basic.IsATypeOf(VekTabulatedCylinder::kType))
     return FindSwept(static_cast<const VekMovedProfileSurface&>(basic), resolution);
-  if (!basic.IsATypeOf(VekNurbsSurface::kType)) return nullptr;
   const auto& surface = static_cast<const VekNurbsSurface&>(basic);
   if (2 * std::max(surface.GetDegreeU(), surface.GetDegreeV()) > VekBernstein::kMaxDegree) return nullptr;
   const Finder finder(surface, resolution);

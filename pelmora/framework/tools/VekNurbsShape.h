@@ -18,10 +18,11 @@ struct VekNurbsShape : VekSimpleShape {
   double off = 0;       // no place of the surface lies farther from the shape
   double rounding = 0;  // how far rounding may have moved the shape that was meant
 
-  // Null for all others.
+  // Null for all others. The surface keeps what was found.
   static std::shared_ptr<const VekNurbsShape> Find(const VekSurface& basic, double resolution);
 
  private:
+  static std::shared_ptr<const VekNurbsShape> Search(const VekSurface& basic, double resolution);
   static std::shared_ptr<const VekNurbsShape> FindSwept(const VekMovedProfileSurface& surface, double resolution);
   static double FindLastDigit(std::span<const double> numbers, double resolution);
   static std::shared_ptr<const VekNurbsShape> FindOffset(const VekProcOffsetSurface& offset, double resolution);

@@ -38,6 +38,21 @@ struct System {
   System(const VekShapeGrid& grid, const VekSimpleShape& shape);
 };
 
+// Adds them to the normal equations of the first n steps. Most of the time goes here.
+template <int n>
+void AddTo(const std::vector<Equation>& equations, double weight, double* matrix, double* right) {
+  double sums[n][n] = {}, offs[n] = {};
+  for (const auto& [row, off] : equations)
+    for (int i = 0; i < n; ++i) {
+      offs[i] += row[i] * off;
+      for (int k = 0; k <= i; ++k) sums[i][k] += row[i] * row[k];
+    }
+  for (int i = 0; i < n; ++i) {
+    right[i] += weight * offs[i];
+    for (int k = 0; k <= i; ++k) matrix[n * i + k] += weight * sums[i][k];
+  }
+}
+
 }  // namespace
 
 System::System(const VekShapeGrid& grid, const VekSimpleShape& shape)
@@ -103,11 +118,9 @@ bool VekShapeGrid::Fit(double resolution, VekSimpleShape& shape) const {
     const System system(*this, shape);
     double matrix[Steps * Steps] = {}, steps[Steps] = {};
     const auto add = [&](const std::vector<Equation>& equations, double weight) {
-      for (const auto& [row, off] : equations)
-        for (int i = 0; i < n; ++i) {
-          steps[i] += weight * row[i] * off;
-          for (int k = 0; k <= i; ++k) matrix[n * i + k] += weight * row[i] * row[k];
-        }
+      (n == TurnY + 1   ? AddTo<TurnY + 1>
+       : n == MoveZ + 1 ? AddTo<MoveZ + 1>
+                        : AddTo<MajorRadius + 1>)(equations, weight, matrix, steps);
     };
     add(system.across, 1), add(system.around, kOffLine), add(system.along, kOffLine);
     for (int i = 0; i < n; ++i)

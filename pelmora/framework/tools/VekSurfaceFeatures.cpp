@@ -11,6 +11,8 @@
 #include "VekKnotVector.h"
 #include "VekMathVector.h"
 #include "VekMeasureWay.h"
+#include "VekNurbsNet.h"
+#include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
@@ -144,8 +146,9 @@ struct VekSurfaceFeatures::Sides {
   bool HasCorner() const { return (slope[1] - slope[0]).Norm() > std::max(kLeastJump * GetSpeed(), rounding); }
 };
 
-template <class Jumps>
-std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) const {
+// `isEven(k, patch, rounding)`: whether nothing jumps, for sure, where a patch begins.
+template <class Jumps, class IsEven>
+std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps, const IsEven& isEven) const {
   std::vector<VekCrease> creases;
   const VekSurParamReference& reference = *surface_.GetParamReference();
   for (int k = 0; k < 2; ++k) {
@@ -165,6 +168,7 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
       const double rounding = !knots || beside > 0 ? 0
                                                    : resolution_ * knots->GetDegree() *
                                                          (1 / getWidth(patchBefore) + 1 / getWidth(patchAfter));
+      if (beside == 0 && isEven(k, patchAfter, rounding)) return;
       const auto jumpsAt = [&](double other) {
         Sides sides;
         sides.rounding = rounding;
@@ -209,8 +213,40 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
   return creases;
 }
 
+// Whether the slopes of a NURBS surface jump by no more than a length where a patch begins, by its control points:
+// where all weights beside the line are in one ratio to those on it, a slope is a mean of the ways between them.
+static bool HasEvenSlopes(const VekNurbsBiparData& data, int k, int patch, double most) {
+  constexpr double kSameRatio = 1e-8;
+  const VekKnotVector& knots = data.GetKnots(k + 1);
+  const int rank = patch - knots.GetFirstArc() + 1, degree = knots.GetDegree();
+  if (rank < 2 || rank >= knots.GetNumberOfKnots() || knots.GetKnotMultiplicity(rank) != degree) return false;
+  const double* const at = knots.GetKnots() + rank - 1;
+  const double speeds[2] = {degree / (at[0] - at[-1]), degree / (at[1] - at[0])};
+  size_t line = 0;  // of control points
+  for (int i = 2; i <= rank; ++i) line += static_cast<size_t>(knots.GetKnotMultiplicity(i));
+  const VekNurbsNet net(data, k);
+  double ratios[2];
+  for (size_t j = 0; j < net.GetLines(); ++j) {
+    VekMathVector slopes[2];
+    for (const size_t side : {0, 1}) {
+      const size_t beside = side == 0 ? line - 1 : line + 1;
+      const double ratio = net.GetWeight(beside, j) / net.GetWeight(line, j);
+      if (j == 0) ratios[side] = ratio;
+      if (!(std::fabs(ratio - ratios[side]) <= kSameRatio * ratio)) return false;
+      slopes[side] = (net.GetPoint(beside, j) - net.GetPoint(line, j)) * (speeds[side] * ratio);
+    }
+    if (!((slopes[0] + slopes[1]).Norm() <= most)) return false;
+  }
+  return true;
+}
+
 std::vector<VekCrease> VekSurfaceFeatures::FindCreases() const {
-  return Find(1, [&](const Sides& sides, double) { return sides.HasGap(resolution_) || sides.HasCorner(); });
+  const VekSurface& basic = *surface_.GetBasicSurface();
+  const VekNurbsBiparData* const data =
+      basic.IsATypeOf(VekNurbsSurface::kType) ? &static_cast<const VekNurbsSurface&>(basic).GetDefinition() : nullptr;
+  return Find(
+      1, [&](const Sides& sides, double) { return sides.HasGap(resolution_) || sides.HasCorner(); },
+      [&](int k, int patch, double rounding) { return data && HasEvenSlopes(*data, k, patch, rounding); });
 }
 
 std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfCurvature(double reach) const {

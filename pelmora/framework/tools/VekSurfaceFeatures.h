@@ -78,8 +78,12 @@ class VekSurfaceFeatures {
 
  private:
   struct Sides;
+  template <class Jumps, class IsEven>
+  std::vector<VekCrease> Find(int order, const Jumps& jumps, const IsEven& isEven) const;
   template <class Jumps>
-  std::vector<VekCrease> Find(int order, const Jumps& jumps) const;
+  std::vector<VekCrease> Find(int order, const Jumps& jumps) const {
+    return Find(order, jumps, [](int, int, double) { return false; });
+  }
   template <class Condition>
   bool AreAll(int k, const Condition& holds) const;
   auto GetSamples(int k) const;  // values of k inside every patch

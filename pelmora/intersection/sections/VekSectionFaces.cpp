@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCurveNode.h"
 #include "VekFindPeak.h"
 #include "VekFollowLine.h"
 #include "VekMathConstants.h"
@@ -95,6 +96,7 @@ bool VekSectionFaces::Add(std::unique_ptr<VekSurSurResultCurve> edge, int along,
       missing * pair_->speed[along] > kNear * pair_->resolution)
     return false;
   if (!isFlat && (!edge->ComputeConstructionData() || LeapsOverSeam(*edge))) return false;
+  if (!isFlat && pair_->FindShape(1 - plane_)) VekMeasureGapOfArcs(*edge);
   face.senses.push_back((found > 0) == (wanted > 0) ? 1 : -1);
   face.edges.push_back(std::move(edge));
   return true;

@@ -74,6 +74,24 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
   }
 }
 
+void VekMeasureGapOfArcs(VekSurSurResultCurve& curve) {
+  const VekMathSetOfPointsND* const params = curve.GetConstructionParams();
+  if (!params) return;  // a straight one
+  const VekSurSurPair& pair = curve.GetPair();
+  const VekMathSetOfPointsND &x = *curve.GetConstructionPoints(), &first = *curve.GetConstructionFirstDerivatives(),
+                             &second = *curve.GetConstructionSecondDerivatives();
+  double gap = pair.ComputeGap(x[0]);
+  for (int i = 1; i < params->GetNumberOfPoints(); ++i) {
+    double middle[4];
+    for (int k = 0; k < 4; ++k)
+      middle[k] = VekQuinticMiddle((*params)[i][0] - (*params)[i - 1][0], x[i - 1][k], first[i - 1][k],
+                                   second[i - 1][k], x[i][k], first[i][k], second[i][k])
+                      .value;
+    gap = std::max({gap, pair.ComputeGap(middle), pair.ComputeGap(x[i])});
+  }
+  curve.SetGap(gap);
+}
+
 void VekLeaveOut(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes, double tolerance) {
   const auto eval = [&](size_t from, size_t to, double param, double* x) {
     const VekCurveNode &a = nodes[from], &b = nodes[to];

@@ -11,10 +11,13 @@
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
 #include "VekNoiseOfCoordinates.h"
+#include "VekNurbsShape.h"
+#include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPatchBlock.h"
 #include "VekPlane.h"
 #include "VekRestore.h"
 #include "VekSearchedPart.h"
@@ -66,7 +69,8 @@ static void CutEndless(const VekSurface* const surfaces[2], VekSurLimits limits[
     if (shape->IsATypeOf(VekCone::kType)) {
       surfaces[1 - i]->GetBoundingBox(limits[1 - i], other);
       limits[i] = VekGetPartNearApex(static_cast<const VekCone&>(*shape), limits[i], other);
-    } else if (!shape->IsATypeOf(VekPlane::kType) && !shape->IsATypeOf(VekCanonicalSurface::kType)) {
+    } else if (!shape->IsATypeOf(VekPlane::kType) && !shape->IsATypeOf(VekCanonicalSurface::kType) &&
+               !shape->IsATypeOf(VekNurbsSurface::kType)) {  // none of these is cut
       surfaces[1 - i]->GetRoughBox(limits[1 - i], other);
       limits[i] = VekGetFacingPart(*surfaces[i], limits[i], other);  // of a tall wall
     }
@@ -91,13 +95,41 @@ int VekIntersectionSurSurGen::RunOperator() {
   return 0;
 }
 
+// Whether both are simple shapes, one of them imported, whose control points come near the other one. They meet in
+// closed form, or are refused by that, sooner than their boxes could be measured.
+static bool AreNearImports(VekSurface* const surfaces[2], const VekSurLimits limits[2], double resolution) {
+  constexpr double kRounded = 10;  // in resolutions: three decimals
+  const auto isImported = [](const VekSurface* surface) {
+    return surface->GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType) != 0;
+  };
+  if (!isImported(surfaces[0]) && !isImported(surfaces[1])) return false;
+  VekMathBox boxes[2];
+  for (const int i : {0, 1}) {
+    const VekSurface& basic = *surfaces[i]->GetBasicSurface();
+    if (isImported(surfaces[i])) {
+      if (!VekNurbsShape::Find(basic, kRounded * resolution)) return false;
+      boxes[i] = basic.GetPatchBlock().GetHull();
+    } else {
+      if (!basic.IsATypeOf(VekCanonicalSurface::kType) && !basic.IsATypeOf(VekPlane::kType)) return false;
+      surfaces[i]->GetRoughBox(limits[i], boxes[i]);
+    }
+    if (!(kVekNoiseOfCoordinates * std::sqrt(boxes[i].SquareDistanceToFarthest({})) <= resolution)) return false;
+  }
+  return boxes[0].IsIntersecting(boxes[1], resolution);
+}
+
 void VekIntersectionSurSurGen::Run2() {
+  const bool findsAll = state_->searchesRegions && state_->searchesLoops && !state_->reaches[0] && !state_->reaches[1];
+  const auto hasClosedForm = [&] {
+    return findsAll && state_->searchBox.IsEmpty() &&
+           (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections());
+  };
+  const bool areNear = findsAll && state_->searchBox.IsEmpty() &&
+                       AreNearImports(state_->surfaces, state_->limits, GetFactory()->GetResolution());
+  if (areNear && hasClosedForm()) return;
   if (!IsIntersecting()) return;
-  if (state_->searchesRegions && state_->searchesLoops && !state_->reaches[0] && !state_->reaches[1] &&
-      ((state_->searchBox.IsEmpty() &&
-        (ComputeSharedSheet() || ComputeSharedFaces() || ComputeCoaxialSections() || ComputeMeantSection())) ||
-       ComputeFoldedSheets()))
-    return;
+  if (!areNear && hasClosedForm()) return;
+  if (findsAll && ((state_->searchBox.IsEmpty() && ComputeMeantSection()) || ComputeFoldedSheets())) return;
   if (ComputeSectionBySigns()) return;
   if (state_->searchesRegions && (ComputeSharedCopy() || ComputeNearCopies())) return;
   if (state_->searchesRegions && state_->searchBox.IsEmpty() && state_->regions.empty()) ComputeSharedFlatParts();

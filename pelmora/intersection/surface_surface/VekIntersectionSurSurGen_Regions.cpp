@@ -9,6 +9,7 @@
 #include <set>
 
 #include "VekCommonNormal.h"
+#include "VekCurveNode.h"
 #include "VekCurvesByPlace.h"
 #include "VekEdgeCurve.h"
 #include "VekEndNumbers.h"
@@ -483,6 +484,7 @@ std::optional<FlatCurves> FollowFlatLines(const std::shared_ptr<VekSurSurPair>& 
                                    VekIntersectionSurSurGen::CurveOnBorder, &part));
     if (!curves.back()) return std::nullopt;
     curves.back()->TurnToCircle();
+    VekMeasureGapOfArcs(*curves.back());
   }
   return curves;
 }

@@ -9,12 +9,15 @@
 #include "VekCurveNode.h"
 #include "VekCuttingSurface.h"
 #include "VekGeoFactory.h"
+#include "VekMathPlane.h"
+#include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
 #include "VekRingFollower.h"
 #include "VekSphere.h"
 #include "VekSurSurPair.h"
+#include "VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekShapeTwin.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
@@ -59,11 +62,45 @@ bool LieOnEachOther(const VekSurSurPair& exact) {
   return true;
 }
 
+// The exact plane that an imported plate was meant to be.
+struct FlatTwin {
+  std::shared_ptr<const VekNurbsShape> shape;
+  VekTemporary<VekPlane> plane;
+  std::optional<VekCutterMap> map;
+};
+
+// Nothing for all other surfaces, nor for plates whose sides do not meet at right angles.
+FlatTwin FindFlatTwin(const VekSurSurPair& pair, int side) {
+  constexpr double kRounded = 10;  // in resolutions: three decimals
+  const VekSurface& surface = *pair.surface[side];
+  const std::shared_ptr<const VekNurbsShape> shape =
+      VekNurbsShape::Find(*surface.GetBasicSurface(), kRounded * pair.resolution);
+  if (!shape || shape->kind != VekSimpleShape::Flat) return {};
+  const auto& [x, y, z] = shape->directions;
+  double heights[2][2];
+  for (const int end : {0, 1}) {
+    double at[4];
+    for (int k = 0; k < 4; ++k) at[k] = end == 0 ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
+    const VekMathVector way = pair.EvalPoint(side, at) - shape->origin;
+    heights[0][end] = way * x, heights[1][end] = way * y;
+  }
+  const double size = std::abs(heights[0][1] - heights[0][0]) + std::abs(heights[1][1] - heights[1][0]);
+  if (!(std::abs(x * y) * size <= pair.resolution)) return {};
+  FlatTwin twin{shape, nullptr, std::nullopt};
+  twin.plane.reset(pair.factory->GetImplicitFactory()->CreatePlane(
+      VekMathPlane(shape->origin, x * (1 / x.Norm()), (z ^ x) * (1 / x.Norm()))));
+  if (!twin.plane) return {};
+  twin.plane->SetLimits(VekSurLimits(std::min(heights[0][0], heights[0][1]), std::min(heights[1][0], heights[1][1]),
+                                     std::max(heights[0][0], heights[0][1]), std::max(heights[1][0], heights[1][1]),
+                                     twin.plane->GetParamReference()));
+  twin.map.emplace(surface, shape.get());
+  return twin;
+}
+
 }  // namespace
 
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::shared_ptr<VekSurSurPair>& pair) {
   const auto isA = [&](int i, auto type) { return pair->surface[i]->GetBasicSurface()->IsATypeOf(type); };
-  if (isA(0, VekPlane::kType) || isA(1, VekPlane::kType)) return {};
   // Offsets of imported surfaces are such shapes, too.
   const auto mayBeRounded = [&](int i) {
     return isA(i, VekNurbsSurface::kType) || isA(i, VekProcOffsetSurface::kType);
@@ -71,12 +108,20 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
   if (!mayBeRounded(0) && !mayBeRounded(1)) return {};
   const std::array<std::unique_ptr<VekShapeTwin>, 2> twins =
       VekShapeTwin::FindPair(pair->factory->GetImplicitFactory(), pair->surface, pair->limits);
+  FlatTwin plates[2];
   VekSurface* surfaces[2];
   VekSurLimits limits[2];
-  for (const size_t i : {0, 1}) {
-    if (!twins[i] && mayBeRounded(static_cast<int>(i))) return {};
-    surfaces[i] = twins[i] ? twins[i]->Get() : pair->surface[i];
-    limits[i] = twins[i] ? surfaces[i]->GetLimits() : pair->limits[i];
+  const VekCutterMap* maps[2] = {};
+  for (const int i : {0, 1}) {
+    surfaces[i] = pair->surface[i], limits[i] = pair->limits[i];
+    if (twins[static_cast<size_t>(i)]) {
+      surfaces[i] = twins[static_cast<size_t>(i)]->Get(), maps[i] = &twins[static_cast<size_t>(i)]->GetMap();
+    } else if (mayBeRounded(i)) {
+      plates[i] = FindFlatTwin(*pair, i);
+      if (!plates[i].plane) return {};
+      surfaces[i] = plates[i].plane.get(), maps[i] = &*plates[i].map;
+    }
+    if (maps[i]) limits[i] = surfaces[i]->GetLimits();
   }
   const VekSurSurPair exact(pair->factory, pair->configuration.Get(), surfaces, limits);
   // A whole surface may have been moved by the last digit. The rings are followed on the given surfaces, anyway.
@@ -93,8 +138,11 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
     const VekRingParts parts = VekFindRingParts(exact, ring, sides);
     if (!parts.places.empty()) return {};
     const auto makeSide = [&](size_t i) {
-      return VekRingSide{sides[i], twins[i] ? &twins[i]->GetMap() : nullptr,
-                         surfaces[i]->GetBasicSurface()->IsATypeOf(VekSphere::kType) != 0};
+      const VekSurface* const basic = surfaces[i]->GetBasicSurface();
+      const auto directions = basic->IsATypeOf(VekPlane::kType)    ? VekRingSide::Even
+                              : basic->IsATypeOf(VekSphere::kType) ? VekRingSide::Any
+                                                                   : VekRingSide::Lines;
+      return VekRingSide{sides[i], maps[i], directions};
     };
     const VekRingSide own[2] = {makeSide(0), makeSide(1)};
     for (const VekRingParts::Arc& arc : parts.arcs) {

@@ -97,8 +97,8 @@ bool VekRingFollower::Prepare(const VekRingParts::Arc& arc) {
       const auto isInPole = [&](double angle) {
         return map && map->GetWayToPole(GetMotion(angle).at) <= kNear * pair_.resolution;
       };
-      if (!sides_[i].isAlike || isInPole(arc.start) || isInPole(arc.end)) return false;
-      on.isAskew = true;
+      if (sides_[i].directions == VekRingSide::Lines || isInPole(arc.start) || isInPole(arc.end)) return false;
+      on.isAskew = true, on.isUneven = sides_[i].directions == VekRingSide::Any;
       continue;
     }
     on.fixed = middle.x[fixed];
@@ -118,8 +118,8 @@ bool VekRingFollower::BringToBoth(VekCurveNode& node) {
   const VekMathVector across = ring.way * (1 / ring.way.Norm()), away = ring.bend * (-1 / ring.bend.Norm());
   const bool isFree = !on_[0].isBound && !on_[1].isBound;
   constexpr int kMostRounds = 8;
-  // In resolutions: behind so short a step the next one would not count. Arcs of an askew ring are shorter.
-  const double close = (on_[0].isAskew || on_[1].isAskew ? 0.01 : 0.3) * pair_.resolution;
+  // In resolutions: behind so short a step the next one would not count. Some rings on balls have short arcs.
+  const double close = (on_[0].isUneven || on_[1].isUneven ? 0.01 : 0.3) * pair_.resolution;
   for (int round = 0;; ++round) {
     const Jet jets[2] = {Eval(0, node.x), Eval(1, node.x)};
     double step[4] = {};
@@ -217,9 +217,9 @@ std::vector<double> VekRingFollower::FindLeaps(const std::vector<VekCurveNode>& 
 // Nodes from which quintics follow the ring, by the shapes alone. A leap of the speed lies between two of them, as near
 // as it takes to lose nothing there. All other arcs are long: in short ones, rounding would bend the curve.
 std::vector<VekCurveNode> VekRingFollower::Spread(double from, double to) const {
-  constexpr double kLongest = VekPI / 8, kShortest = 0.25;                  // the latter: of a step
-  constexpr double kBesideLeap = 2, kOneLeap = 8, kLeast = 10;              // in resolutions
-  const double tolerance = on_[0].isAskew || on_[1].isAskew ? 6e-3 : 0.02;  // likewise: the former has short arcs
+  constexpr double kLongest = VekPI / 8, kShortest = 0.25;                    // the latter: of a step
+  constexpr double kBesideLeap = 2, kOneLeap = 8, kLeast = 10;                // in resolutions
+  const double tolerance = on_[0].isUneven || on_[1].isUneven ? 6e-3 : 0.02;  // likewise: the former has short arcs
   const double length = pair_.resolution / ring_.first.Norm(), beside = kBesideLeap * length;
   const int steps = static_cast<int>(std::ceil((to - from) / kLongest));
   const double step = (to - from) / steps;

@@ -13,7 +13,9 @@ class VekSurSurPair;
 struct VekRingSide {
   VekRingOnSurface onExact;           // the surface itself, or its exact twin
   const VekCutterMap* map = nullptr;  // of a rounded surface: how its parameters run
-  bool isAlike = false;               // in all directions, as balls and planes are: the ring may run in any of them
+  // In which directions the ring may run: along lines of the surface, in any with parameters that run evenly, as on a
+  // plane, or in any.
+  enum Directions { Lines, Even, Any } directions = Lines;
 };
 
 // Follows arcs of a ring on the given surfaces. Their shapes tell how the parameters run, and each node is then brought
@@ -31,9 +33,10 @@ class VekRingFollower {
 
  private:
   struct OnSide {
-    int moving = 0;        // the parameter that changes, or changes most
-    bool isBound = false;  // the other one stays what it is: along a border, and through poles
-    bool isAskew = false;  // both change
+    int moving = 0;         // the parameter that changes, or changes most
+    bool isBound = false;   // the other one stays what it is: along a border, and through poles
+    bool isAskew = false;   // both change
+    bool isUneven = false;  // and perhaps much faster in some places, as beside a pole
     double fixed = 0;
   };
   struct Jet {

@@ -23,6 +23,15 @@ const VekPatchBlock& VekPatchBlock::GetHalf(int which) const {
   });
 }
 
+std::shared_ptr<const void> VekPatchBlock::Recall(double tolerance,
+                                                  const std::function<std::shared_ptr<const void>()>& find) const {
+  for (const auto& kept : findings_) {
+    const Finding& known = kept.Get([&] { return std::make_unique<Finding>(tolerance, find()); });
+    if (known.tolerance == tolerance) return known.what;
+  }
+  return find();
+}
+
 const VekMathBox& VekPatchBlock::GetHull() const {
   return hull_.Get([&] {
     auto hull = std::make_unique<VekMathBox>();

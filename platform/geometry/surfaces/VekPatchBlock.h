@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <memory>
+
 #include "PelmoraExport.h"
 #include "VekMathBox.h"
 #include "VekMathVector.h"
@@ -42,6 +45,9 @@ class PELMORA_EXPORT VekPatchBlock {
   VekMathInterval GetNormalExtent(const VekMathVector& direction) const;  // of the unit normals, along a unit vector
 
   const VekPublished<Measured> measured;  // for who measures patches
+  // What somebody finds out about the patches within a tolerance, as the shape that they were meant to be: only for the
+  // first time, if there are few tolerances. Of several threads that ask at once, each may have to find it.
+  std::shared_ptr<const void> Recall(double tolerance, const std::function<std::shared_ptr<const void>()>& find) const;
 
  private:
   struct Tangents {  // Su and Sv: each coordinate may be so far from the middle
@@ -50,10 +56,16 @@ class PELMORA_EXPORT VekPatchBlock {
   const Tangents& GetTangents() const;
   void AddExtents(const VekMathVector* axes, VekMathInterval* extents) const;
 
+  struct Finding {
+    double tolerance;
+    std::shared_ptr<const void> what;
+  };
+
   const VekSurface& surface_;
   int first_[2], last_[2];
   VekPublished<VekMathBox> hull_;
   VekPublished<Box> box_;
   VekPublished<Tangents> tangents_;
   VekPublished<VekPatchBlock> halves_[2];
+  VekPublished<Finding> findings_[3];
 };
