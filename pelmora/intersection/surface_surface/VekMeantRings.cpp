@@ -125,7 +125,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
   }
   const VekSurSurPair exact(pair->factory, pair->configuration.Get(), surfaces, limits);
   // A whole surface may have been moved by the last digit. The rings are followed on the given surfaces, anyway.
-  constexpr double kLastDigit = 0.2;  // in resolutions
+  constexpr double kLastDigit = 1;  // in resolutions
   std::optional<VekCoaxialSections> sections = VekFindCoaxialSections(exact, kLastDigit * exact.resolution);
   if (!sections || !sections->points.empty() || LieOnEachOther(exact)) return {};
   MergeContacts(exact, sections->rings);

@@ -215,12 +215,16 @@ std::vector<double> VekRingFollower::FindLeaps(const std::vector<VekCurveNode>& 
 }
 
 // Nodes from which quintics follow the ring, by the shapes alone. A leap of the speed lies between two of them, as near
-// as it takes to lose nothing there. All other arcs are long: in short ones, rounding would bend the curve.
+// as it takes to lose nothing there. All arcs are as long as may be: in short ones, rounding would bend the curve.
 std::vector<VekCurveNode> VekRingFollower::Spread(double from, double to) const {
-  constexpr double kLongest = VekPI / 8, kShortest = 0.25;                    // the latter: of a step
-  constexpr double kBesideLeap = 2, kOneLeap = 8, kLeast = 10;                // in resolutions
-  const double tolerance = on_[0].isUneven || on_[1].isUneven ? 6e-3 : 0.02;  // likewise: the former has short arcs
-  const double length = pair_.resolution / ring_.first.Norm(), beside = kBesideLeap * length;
+  constexpr double kLongest = VekPI / 8, kShortest = 0.25;  // the latter: of a step
+  constexpr double kLeast = 10, kBesideLeap = 2,
+                   kOneLeap = 1.5;  // the first ones in resolutions, the last in such steps
+  constexpr double kOfWay = 0.6;    // so far from a leap an arc strays by a hundredth of the resolution, and only along
+  const bool isUneven = on_[0].isUneven || on_[1].isUneven;
+  const double tolerance = isUneven ? 6e-3 : 0.02;  // in resolutions: the former has short arcs
+  const double length = pair_.resolution / ring_.first.Norm(),
+               beside = isUneven ? kBesideLeap * length : kOfWay * std::sqrt(length);
   const int steps = static_cast<int>(std::ceil((to - from) / kLongest));
   const double step = (to - from) / steps;
   std::vector<VekCurveNode> even = {DeriveEnd(from, true)}, nodes;
@@ -233,7 +237,7 @@ std::vector<VekCurveNode> VekRingFollower::Spread(double from, double to) const 
   };
   for (const double leap : FindLeaps(even)) {
     const double known = nodes.empty() ? from : nodes.back().param;
-    if (leap - known < kOneLeap * length || to - leap < kOneLeap * length) continue;
+    if (leap - known < kOneLeap * beside || to - leap < kOneLeap * beside) continue;
     addUpTo(std::max(leap - kShortest * step, std::nextafter(from, to)));
     nodes.push_back(Derive(leap - beside, true)), nodes.push_back(Derive(leap + beside));
   }
