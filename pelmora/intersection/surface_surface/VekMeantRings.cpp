@@ -71,7 +71,7 @@ struct FlatTwin {
 
 // Nothing for all other surfaces, nor for plates whose sides do not meet at right angles.
 FlatTwin FindFlatTwin(const VekSurSurPair& pair, int side) {
-  constexpr double kRounded = 10;  // in resolutions: three decimals
+  constexpr double kRounded = 10, kAskew = 4;  // in resolutions: three decimals; what ends of arcs may miss a border by
   const VekSurface& surface = *pair.surface[side];
   const std::shared_ptr<const VekNurbsShape> shape =
       VekNurbsShape::Find(*surface.GetBasicSurface(), kRounded * pair.resolution);
@@ -85,7 +85,7 @@ FlatTwin FindFlatTwin(const VekSurSurPair& pair, int side) {
     heights[0][end] = way * x, heights[1][end] = way * y;
   }
   const double size = std::abs(heights[0][1] - heights[0][0]) + std::abs(heights[1][1] - heights[1][0]);
-  if (!(std::abs(x * y) * size <= pair.resolution)) return {};
+  if (!(std::abs(x * y) * size <= kAskew * pair.resolution)) return {};
   FlatTwin twin{shape, nullptr, std::nullopt};
   twin.plane.reset(pair.factory->GetImplicitFactory()->CreatePlane(
       VekMathPlane(shape->origin, x * (1 / x.Norm()), (z ^ x) * (1 / x.Norm()))));
