@@ -95,6 +95,37 @@ TEST(ImportedShapes, TouchInOneCircle) {
     }
 }
 
+// Their edges are not measured again: they are told how far both surfaces are apart.
+TEST(ImportedShapes, KnowTheGapOfTheirEdges) {
+  const struct {
+    const char* name;
+    ImportedProfile first, second;
+    double length;
+  } cases[] = {
+      {"dome on a pipe", MakePipe(10, 0, 90), MakeBall(0, 50), Vek2PI * 10},
+      {"ring around a pipe", MakePipe(10, -50, 50), MakeRing(15, 5), Vek2PI * 10},
+      {"balls side by side", MakeBall(0, 13, 5), MakeBall(0, 13, -5), Vek2PI * 12},
+  };
+  const TestModel m;
+  for (const auto& [name, first, second, length] : cases)
+    for (const double unit : {1e-4, 1e-3}) {
+      SCOPED_TRACE(testing::Message() << name << " in units of " << unit);
+      const VekMathTransformation place(1, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3))),
+          turned(0.5, VekMathLine(VekMathPoint(), VekMathVector(0, 0, 1)));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, Import(m.factory, place, first, unit),
+                                Import(m.factory, place * turned, second, unit), VekSkillRunNow));
+      double sum = 0;
+      while (op->NextCurve()) {
+        VekEdgeCurve* const edge = op->GetEdgeCurve();
+        const double told = edge->GetMaxGap();
+        EXPECT_NEAR(told, edge->ComputeMaxGap(), 0.05 * m.factory->GetResolution());
+        sum += GetLength(edge);
+      }
+      EXPECT_NEAR(sum, length, 0.01);
+    }
+}
+
 // Blends and parallels follow their edges, and fail where these bend too sharply.
 TEST(ImportedShapes, MeetInEdgesThatBendEvenly) {
   const struct {
