@@ -193,6 +193,7 @@ std::vector<double> VekRingFollower::FindLeaps(const std::vector<VekCurveNode>& 
     const bool isMoving = k % 2 == on_[k / 2].moving || on_[k / 2].isAskew;
     if (!isMoving || !sides_[k / 2].map || surface.GetContinuityAcrossPatches() >= 2) continue;
     const VekKnotVector* const knots = k % 2 == 0 ? surface.GetKnotVectorU() : surface.GetKnotVectorV();
+    if (!knots) continue;
     for (size_t i = 1; i < nodes.size(); ++i) {
       const VekCurveNode &a = nodes[i - 1], &b = nodes[i];
       const auto [low, high] = std::minmax(a.x[k], b.x[k]);

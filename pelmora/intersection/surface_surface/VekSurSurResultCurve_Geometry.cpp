@@ -329,7 +329,9 @@ VekEdgeCurve* VekSurSurResultCurve::GetEdgeCurve(int keep) {
 
 VekEdgeCurve* VekSurSurResultCurve::CreateIntCurve() {
   VekGeoFactoryProtected* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory);
-  if (data_[0] && gap_ > 0) {
+  constexpr double kSure =
+      0.5;  // in resolutions. Between the measured places it may be wider, and then needs a closer look
+  if (data_[0] && gap_ > 0 && gap_ <= kSure * pair_->resolution) {
     const VekIdentityMapX map(pCurves_[0], pCurves_[0]->GetLimits(), pCurves_[1], pCurves_[1]->GetLimits(), gap_);
     const VekMapX* maps[] = {&map};
     return factory->CreateIntCurve(1, maps, gap_);
