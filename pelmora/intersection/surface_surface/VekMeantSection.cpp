@@ -161,6 +161,7 @@ bool Meeting::Lay(const std::vector<VekMathPoint>& otherEnds, VekMeantSection& s
       section.curves.push_back(VekMakeCurve(
           pair_, nodes,
           curve.RunsAlongBorder() ? VekIntersectionSurSurGen::CurveOnBorder : VekIntersectionSurSurGen::CurveMarched));
+      VekMeasureGapOfArcs(*section.curves.back());
       const int last = i + 1 < cuts.size() ? section.numbers++ : known + numbers[1];
       section.curves.back()->SetIndexes(first, last);
       first = last;
