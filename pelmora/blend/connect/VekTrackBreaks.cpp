@@ -6,6 +6,7 @@
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
+#include "VekCurve.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekSmoothEdge.h"
 #include "VekTolerance.h"
@@ -400,12 +401,34 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   if (!isCorner(tangents, tangents + unknowns)) return false;
   if (!line.isOnCurve) return true;
   // Where a curve on a surface crosses a line between patches, its arc over the line bends for a moment as the
-  // parameters do. It is none of its corners that both sides don't show, too.
-  constexpr double kAside = 10;  // resolutions
-  const double aside = kAside * tolerance_.Resolution() / line.length;
-  double place[kVekUnknowns], wide[2][kVekUnknowns];
-  return !EvalBeside(line, x, -sense, sense, aside, place, wide[0]) ||
-         !EvalBeside(line, x, sense, sense, aside, place, wide[1]) || isCorner(wide[0], wide[1]);
+  // parameters do. It is none of its corners that both sides don't show, too: as they go on from beside that arc.
+  const double aside = GetWayFromArc(line, x);
+  double wides[2][kVekUnknowns];
+  for (const int side : {-1, 1}) {
+    double place[kVekUnknowns], near[kVekUnknowns], far[kVekUnknowns];
+    if (!EvalBeside(line, x, side * sense, sense, aside, place, near) ||
+        !EvalBeside(line, x, side * sense, sense, 2 * aside, place, far))
+      return true;
+    for (int c = 0; c < unknowns; ++c) wides[side > 0][c] = 2 * near[c] - far[c];
+  }
+  return isCorner(wides[0], wides[1]);
+}
+
+// How far a place of a curve must be from another one to lie beside the short arc that holds that. In its parameter.
+double VekTrackBreaks::GetWayFromArc(const Line& line, const double* x) const {
+  constexpr double kLeast = 10, kLongest = 2000;  // in resolutions: of the way, and of such an arc
+  double way = kLeast * tolerance_.Resolution() / line.length;
+  const VekBlendSides& sides = computer_.GetSides();
+  for (int i = 0; i < sides.GetNumber(); ++i) {
+    const VekCurve* const curve = sides[i].GetCurve();
+    if (!curve || sides.GetParam(i) != line.column) continue;
+    const double scale = sides[i].GetParamScale(), at = sides[i].GetOwnParam(x[line.column]);
+    const VekCrvLimits arc = curve->GetInternalArcLimits(curve->CreateParam(at).GetArc());
+    const double low = at - arc.GetLowParam(), high = arc.GetHighParam() - at;
+    if ((low + high) * scale * line.length <= kLongest * tolerance_.Resolution())
+      way += scale * std::max({low, high, 0.});
+  }
+  return way;
 }
 
 // At a crease of a support the ball leaves one place and goes on at another, as between two faces: each side of the

@@ -56,6 +56,7 @@ class VekTrackBreaks {
   bool RunsAlong(const Line& line, const double* way) const;
   bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line, double* before,
                  double* after, double* tangents) const;
+  double GetWayFromArc(const Line& line, const double* x) const;
   bool FindLeap(const Line& line, const double* from, const double* to, const double* x, double* before, double* after,
                 double* tangents) const;
 

@@ -349,6 +349,25 @@ TEST(Parallels, BendEvenlyOverKinks) {
   }
 }
 
+// Where the edge of a tee crosses a line between patches, its short arc over that bends as the parameters do.
+TEST(Parallels, AreNotCutWhereTheirGuideCrossesALineBetweenPatches) {
+  Model model;
+  const VekMathVector y(0, 1, 0), z(0, 0, 1);
+  for (const double turn : {-1.9, -2.1, -2.6}) {
+    const VekMathTransformation round(turn, VekMathLine(VekMathPoint(0, 0, 0), z)),
+        across(VekPIBY2, VekMathLine(VekMathPoint(0, 0, 0), y));
+    VekSurface* const pipe = Import(model.factory, round, MakePipe(20, -60, 60));
+    const std::unique_ptr<VekIntersectionSurSur> meeting(VekCreateIntersection(
+        model.factory, model.newest, pipe, Import(model.factory, across * round, MakePipe(20, 0, 60)), VekSkillRunNow));
+    while (meeting->NextCurve())
+      for (const int side : {1, -1}) {
+        const std::unique_ptr<VekConnect> blend = model.Create(meeting->GetEdgeCurve(), pipe, model.Tool(side, 4));
+        blend->Run();
+        EXPECT_EQ(blend->GetNumberOfResults(), 1) << turn;
+      }
+  }
+}
+
 // Rounding leads them over the border by a hair: there they would have gaps.
 TEST(Parallels, MayTouchTheBorderOfAnImportedFace) {
   constexpr double kRadius = 5, kDistance = 1, kUnit = 1e-4;
