@@ -75,8 +75,26 @@ VekMathVector Beside(const VekMathVector& direction, const VekMathVector& w) {
 
 bool VekBendPath::Find(const VekMathVector& chord, const VekMathVector& start, const VekMathVector& end, double radius,
                        double resolution) {
-  constexpr int kSpread = 80;  // guesses all over the sphere, after the three likely ones
-  double shortest = std::numeric_limits<double>::infinity();
+  constexpr int kSpread = 80;           // guesses all over the sphere, after the three likely ones
+  constexpr double kSameLength = 1e-9;  // radii: of two ways as short as each other the first is kept
+  double shortest = std::numeric_limits<double>::infinity(), same = kSameLength;
+  const auto take = [&](const VekMathVector& w, double length) {
+    const Arc first(start, w), last(end, w);
+    const double whole = first.Angle() + last.Angle() + length;
+    if (first.IsHalfTurn() || last.IsHalfTurn() || whole >= shortest - same) return false;
+    shortest = whole;
+    angle0 = first.Angle(), angle1 = last.Angle();
+    side0 = Beside(start, w), side1 = -Beside(end, w);
+    straight = std::max(0., length) * radius * w;
+    return true;
+  };
+  // One bend that just fits: between typed points it may lack a hair, for which a way of two bends would go far round.
+  for (const VekMathVector& w : {start, end}) {
+    const VekMathVector rest = chord - radius * Arc(start, end).Span();
+    const double length = rest * w;
+    if (length >= -resolution && (rest - length * w).Norm() <= resolution && take(w, length / radius))
+      same = resolution / radius;
+  }
   for (int i = -3; i < kSpread; ++i) {
     VekMathVector guess = i == -3 ? chord / chord.Norm() : i == -2 ? start : end;
     if (i >= 0) {
@@ -85,15 +103,7 @@ bool VekBendPath::Find(const VekMathVector& chord, const VekMathVector& start, c
     }
     Search search{chord / radius, start, end, guess};
     if (!search.Refine() || search.length * radius < -resolution) continue;
-    const Arc first(start, search.w), last(end, search.w);
-    if (first.IsHalfTurn() || last.IsHalfTurn()) continue;
-    const double whole = first.Angle() + last.Angle() + search.length;
-    constexpr double kSameLength = 1e-9;  // radii: of two ways as short as each other the first is kept
-    if (whole >= shortest - kSameLength) continue;
-    shortest = whole;
-    angle0 = first.Angle(), angle1 = last.Angle();
-    side0 = Beside(start, search.w), side1 = -Beside(end, search.w);
-    straight = std::max(0., search.length) * radius * search.w;
+    take(search.w, search.length);
   }
   return shortest < std::numeric_limits<double>::infinity();
 }

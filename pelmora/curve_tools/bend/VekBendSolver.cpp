@@ -73,8 +73,9 @@ int VekBendSolver::FindPath(VekBendPath& path) {
   const double apart = across.Norm();
   const bool isOnLine = apart * apart <= kRelative * radius_ * radius_;
   const VekMathVector beside = isOnLine ? VekMathVector() : across / apart;
-  const auto isApart = [&](double radii) {
-    return std::fabs(apart * apart - radii * radii * radius_ * radius_) <= kRelative * radius_ * radius_;
+  const auto isApart = [&](double radii) {  // typed points are as far apart as they were meant to be
+    return std::fabs(apart * apart - radii * radii * radius_ * radius_) <= kRelative * radius_ * radius_ ||
+           std::fabs(apart - radii * radius_) <= resolution;
   };
   if (std::fabs(cosine + 1) <= kRelative && (from + to).Norm() * chord.Norm() <= small) {  // a turn back
     if (isOnLine) return explicitCase_ = -2, VekBendNoSolution2;

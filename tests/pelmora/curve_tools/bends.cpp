@@ -83,6 +83,20 @@ double DenseMiss(const VekMathVector& chord, VekMathVector start, VekMathVector 
 
 }  // namespace
 
+// Points that were typed lack a hair of the room for their bend.
+TEST(Bends, JustFit) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  for (const double off : {-2e-4, 0., 2e-4})
+    for (const bool isHalf : {true, false}) {
+      const Bend bend = isHalf ? Make(model, {0, 0, 0}, x, {off, 20 + off, 0}, -x, 10)
+                               : Make(model, {0, 0, 0}, x, {10 + off, 10 - off, off}, y, 10);
+      EXPECT_EQ(bend.diagnostic, 0);
+      EXPECT_NEAR(bend.length, (isHalf ? 10 : 5) * VekPI, 1e-3);
+      EXPECT_LT(bend.worst, 1e-3);
+    }
+}
+
 TEST(Bends, ClosedFormsAndReasons) {
   TestModel model;
   const VekMathVector x(1, 0, 0), y(0, 1, 0);
