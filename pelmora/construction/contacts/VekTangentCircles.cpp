@@ -43,6 +43,7 @@ class Finder {
     std::vector<VekTouch> touches;
   };
   std::vector<TouchingPair> FindTouchingPairs(const Contacts& contacts, bool* shareStretch = nullptr) const;
+  std::array<double, 2> GetSlack(const VekCircleContact& contact) const;
   // `touching`: the pairs of curves that touch each other.
   void Solve(const Contacts& contacts, const std::vector<TouchingPair>& touching = {});
   void AddCurves(const Contacts& contacts, const std::vector<size_t>& curves, const std::vector<TouchingPair>& touching,
@@ -255,6 +256,21 @@ std::vector<Finder::TouchingPair> Finder::FindTouchingPairs(const Contacts& cont
   return pairs;
 }
 
+// By how much of its parameter a curve may end before a contact: an end typed with few decimals may miss that.
+std::array<double, 2> Finder::GetSlack(const VekCircleContact& contact) const {
+  constexpr double kMost = 0.01;  // of the curve, which may stand still there
+  const double most = kMost * (contact.limits.GetHighParam() - contact.limits.GetLowParam());
+  std::array<double, 2> slack{};
+  for (const size_t end : {0, 1}) {
+    VekSurParam unused;
+    VekMathVector2D tangent;
+    contact.curve->EvalUV(end ? contact.limits.GetHigh() : contact.limits.GetLow(),
+                          VekCrvEvalCommand::EvalUpToFirstDerivative, &unused, &tangent);
+    slack[end] = std::min(tolerance_.Resolution() / tangent.Norm(), most);
+  }
+  return slack;
+}
+
 // Adds the curves to a search. Circles that touch two of them where these touch each other are added later.
 void Finder::AddCurves(const Contacts& contacts, const std::vector<size_t>& curves,
                        const std::vector<TouchingPair>& touching, Search& search) const {
@@ -271,7 +287,7 @@ void Finder::AddCurves(const Contacts& contacts, const std::vector<size_t>& curv
           for (const VekTouch& touch : pair.touches)
             for (const double place : getParameters(i, touch.place[k])) places.push_back(place);
     parts[i] = VekGetPartsAround(contacts[i].curve, contacts[i].limits, places);
-    ranks[i] = search.AddCurve(contacts[i].curve, contacts[i].limits, nullptr, parts[i]);
+    ranks[i] = search.AddCurve(contacts[i].curve, contacts[i].limits, GetSlack(contacts[i]).data(), parts[i]);
   }
   const auto findParts = [&](size_t i, const VekCrvParam& place) {
     std::vector<std::array<int, 2>> found;
@@ -379,7 +395,7 @@ void Finder::SolveRadius(const Contacts& contacts, size_t radius) {
   size_t point = contacts.size();
   for (size_t i = 0; i < contacts.size(); ++i)
     if (contacts[i].curve)
-      curves.push_back(i), search.AddCurve(contacts[i].curve, contacts[i].limits);
+      curves.push_back(i), search.AddCurve(contacts[i].curve, contacts[i].limits, GetSlack(contacts[i]).data());
     else if (i != radius)
       point = i;
   if (point < contacts.size()) search.AddPoint(contacts[point].point);

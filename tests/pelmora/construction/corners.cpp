@@ -123,6 +123,20 @@ TEST(Corner, TouchesBothCurvesOnTheSidesOfTheIndication) {
   }
 }
 
+// Imported lines may have knots from 0 to 1, and end a hair before the corner that takes all of them.
+TEST(Corner, TakesAllOfTypedLines) {
+  Model m;
+  const auto makeLine = [&](double u, double v) {
+    const double ends[] = {0, 0, u, v};
+    return m.factory->CreatePNurbs(MakeKnots(1, {0, 1}), 0, ends, nullptr, m.plane);
+  };
+  for (const double length : {9.9996, 10., 10.0004}) {
+    const std::unique_ptr<VekCornerPCrvPCrv> op(VekCreateCornerPCrvPCrv(m.factory, m.newest, makeLine(length, 0), 1,
+                                                                        makeLine(0, length), -1, 10, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCorners(), 1) << length;
+  }
+}
+
 TEST(Corner, TellsWhatHasNoSingleArc) {
   Model m;
   VekPCurve *const low = m.Line(0, 0, 50, 0), *const high = m.Line(0, 4, 50, 4), *const circle = m.Circle(0, 0, 5);
