@@ -454,11 +454,11 @@ bool VekCrvSurSearch::ComesBy(Nodes& nodes, double w, const double middle[2], co
   double uv[2];
   bool isSure = true;
   for (int k = 0; k < 2; ++k) {
-    // The cubic through the nodes is exact to this part of the way between them.
+    // The cubic through the nodes is exact to this part of the way between them. Beyond them, it may bend anyhow.
     constexpr double kDoubt = 0.1;
     const double way = b.uv[k] - a.uv[k];
-    const double doubt = kDoubt * (std::fabs(way) + step * (std::fabs(a.slope[k]) + std::fabs(b.slope[k])) +
-                                   std::fabs(beyond * a.slope[k]));
+    const double doubt = kDoubt * (std::fabs(way) + step * (std::fabs(a.slope[k]) + std::fabs(b.slope[k]))) +
+                         std::fabs(beyond * a.slope[k]);
     uv[k] = a.uv[k] + beyond * a.slope[k] + t * way +
             t * (1 - t) * ((1 - t) * (step * a.slope[k] - way) - t * (step * b.slope[k] - way));
     const double slack = 0.1 * half[k] + 2 * tolerance_ * a.span[k];
