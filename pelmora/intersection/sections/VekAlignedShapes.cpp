@@ -279,6 +279,46 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
 
 namespace {
 
+// The ways from the axis of a turned surface to both ends of its turn.
+std::vector<VekMathVector> FindEnds(const Body& body, const VekSurface& surface, const VekSurLimits& limits) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  std::vector<VekMathVector> ends;
+  for (const double* const at : {low, high}) {
+    double x[2] = {0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
+    x[body.shape.around] = at[body.shape.around];
+    ends.push_back(-body.GetWayToAxis(surface.EvalPoint(surface.CreateParam(x[0], x[1]))));
+    ends.back().Normalize();
+  }
+  return ends;
+}
+
+// Moves a pipe to where it continues a bend, as thick as it, or the bend to the pipe. Both end in one circle, then: the
+// angle of the bend begins there. False for all others. `ends`: the ways from the centre of an exact bend to its ends,
+// which stay.
+bool AlignBend(Body& body, Body& other, const std::vector<VekMathVector>& ends, double resolution) {
+  const bool isRing = body.shape.kind == VekSimpleShape::Ring;
+  Body &ring = isRing ? body : other, &pipe = isRing ? other : body;
+  if (ring.shape.kind != VekSimpleShape::Ring || pipe.shape.kind != VekSimpleShape::Cylinder) return false;
+  const VekMathVector axis = other.GetAxis();
+  VekMathVector along = body.GetAxis() - axis * (axis * body.GetAxis());
+  const auto isNear = [&](const VekMathVector& way) {
+    return (way - body.GetAxis()).Norm() * std::min(body.reach, other.reach) <= resolution;
+  };
+  if (!isNear(along)) return false;
+  along.Normalize();
+  for (const VekMathVector& end : isRing ? std::vector<VekMathVector>() : ends)
+    for (const VekMathVector& way : {axis ^ end, end ^ axis})
+      if (isNear(way)) along = way;
+  const VekMathVector across = axis ^ along, up = isRing ? along : axis, way = other.shape.origin - body.shape.origin;
+  const double gap = way * across, away = std::copysign(ring.shape.majorRadius, gap), height = way * up;
+  if (!(std::hypot(gap - away, height) <= resolution)) return false;
+  body.shape.SetAxis(along), body.shape.origin += across * (gap - away) + up * height;
+  ring.shape.directions[0] = across * (isRing == (gap > 0) ? 1 : -1);
+  ring.shape.SetAxis(ring.GetAxis());
+  return true;
+}
+
 // Pipes have no centre: puts that of one where it meets the axis, the centre or the plane of another shape. Pipes often
 // end there.
 void PutOrigin(Body& pipe, const Body& other) {
@@ -324,7 +364,10 @@ std::optional<VekAlignedShape::Meeting> VekAlignedShape::FindMeeting(
     if (!own[plane]) MoveBack(bodies[1 - plane]->shape, bodies[plane]->shape, given);
   } else {
     const int moved = own[1] ? 1 : 0;  // an exact one stays
-    found.meet = Align(*bodies[moved], *bodies[1 - moved], room);
+    std::vector<VekMathVector> ends;
+    if (!own[1 - moved]) ends = FindEnds(*bodies[1 - moved], *surfaces[1 - moved], limits[1 - moved]);
+    found.meet =
+        Align(*bodies[moved], *bodies[1 - moved], room) || AlignBend(*bodies[moved], *bodies[1 - moved], ends, room);
   }
   for (const int s : {0, 1}) PutOrigin(*bodies[s], *bodies[1 - s]);
   for (const size_t s : {0, 1})

@@ -117,12 +117,16 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
   const auto getAway = [&](const VekMathVector& way) {  // to the side of the middle
     return ((way * x) * (middle * x) + (way * y) * (middle * y)) / away;
   };
-  const Range turn = FollowAngle(
+  const auto snap = [&](double value, double to, double slack) { return std::abs(value - to) <= slack ? to : value; };
+  Range turn = FollowAngle(
       [&](double share) {
         const VekMathVector way = eval(around, share);
         return std::atan2(way * y, way * x);
       },
       resolution / away);
+  // What begins beside the origin was meant to begin there, as pipes and bends that continue each other.
+  const double moved = 2 * resolution;  // as each of both may be off by one
+  turn = {snap(turn.from, 0, moved / away), snap(turn.to, 0, moved / away)};
   constexpr double kRounding = 1e-12;
   const double start = turn.GetLow(), more = turn.GetHigh() - start;
   const double end = std::abs(more - Vek2PI) <= kRounding ? Vek2PI : more;
@@ -138,10 +142,9 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
         },
         resolution / radius);
   };
-  const auto snap = [&](double value, double to, double slack) { return std::abs(value - to) <= slack ? to : value; };
   switch (shape.kind) {
     case VekSimpleShape::Cylinder:
-      profile = {snap(eval(along, 0) * z, 0, resolution), snap(eval(along, 1) * z, 0, resolution)};
+      profile = {snap(eval(along, 0) * z, 0, moved), snap(eval(along, 1) * z, 0, moved)};
       found->twin_.reset(factory->CreateCylinder(axis, radius, profile.GetLow(), profile.GetHigh(), 0, end));
       break;
     case VekSimpleShape::Cone: {

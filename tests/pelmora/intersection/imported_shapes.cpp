@@ -346,14 +346,16 @@ TEST(ImportedShapes, MeetOthersOfTheirSize) {
     VekSurface* const branch = m.factory->CreateCylinder(VekMathAxis(centre, x, y, z), kRadius, 0, kLength, 0, Vek2PI);
     VekSurface* const elbow = m.factory->CreateTorus(VekMathAxis(centre - 1.5 * kRadius * x, x, z, -y), 1.5 * kRadius,
                                                      0, VekPIBY2, kRadius, 0, Vek2PI);
-    VekSurface* const leg = Import(m.factory, place, MakePipe(kRadius, -kLength, 0));
     VekSurface* const imported = Import(m.factory, place, MakePipe(kRadius, 0, kLength));
     const double length = Intersect(m, run, branch).length;
-    const Meeting tee = Intersect(m, run, imported), joint = Intersect(m, elbow, leg);
+    const Meeting tee = Intersect(m, run, imported);
     EXPECT_NEAR(tee.length, length, 0.01) << turn;
     EXPECT_EQ(tee.loose, 0) << turn;
-    EXPECT_NEAR(joint.length, Vek2PI * kRadius, 0.01) << turn;
-    EXPECT_EQ(joint.loose, 0) << turn;
+    for (const double unit : {1e-3, 1e-4}) {
+      const Meeting joint = Intersect(m, elbow, Import(m.factory, place, MakePipe(kRadius, -kLength, 0), unit));
+      EXPECT_NEAR(joint.length, Vek2PI * kRadius, 0.01) << unit << ", turn " << turn;
+      EXPECT_EQ(joint.loose, 0) << unit << ", turn " << turn;
+    }
   }
 }
 
