@@ -153,6 +153,19 @@ void AlignFlush(Body& body, const Body& other, double resolution) {
     }
 }
 
+// A ball touches the tube that it fits into in a circle. Leads that through the poles of the ball, if it passes them
+// but for rounding: beside a pole, a curve has any angle.
+void AlignPoles(Body& ball, const Body& tube, double resolution) {
+  const bool isRing = tube.shape.kind == VekSimpleShape::Ring;
+  if (ball.shape.kind != VekSimpleShape::Ball || (!isRing && tube.shape.kind != VekSimpleShape::Cylinder)) return;
+  VekMathVector along = tube.GetAxis();
+  if (isRing) along = along ^ tube.GetWayToAxis(ball.shape.origin);
+  if (!(along.Norm() > resolution)) return;
+  along.Normalize();
+  const double lean = ball.GetAxis() * along;
+  if (std::abs(lean) * ball.shape.radius <= resolution) ball.shape.SetAxis(ball.GetAxis() - along * lean);
+}
+
 constexpr double kNoRadius = -HUGE_VAL;  // no other shape has it, too
 
 // Lines and circles as the axes that they have; none for other curves.
@@ -270,6 +283,8 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
   if (own[moved] && bodies[0] && bodies[1]) {
     const double room = GetRoom(rounding, kSame * resolution);
     Align(*bodies[moved], *bodies[1 - moved], room), AlignFlush(*bodies[moved], *bodies[1 - moved], room);
+    for (const int s : {0, 1})
+      if (own[s]) AlignPoles(*bodies[s], *bodies[1 - s], room);
   }
   std::array<std::optional<VekAlignedShape>, 2> found;
   for (const size_t s : {0, 1})
@@ -368,6 +383,8 @@ std::optional<VekAlignedShape::Meeting> VekAlignedShape::FindMeeting(
     if (!own[1 - moved]) ends = FindEnds(*bodies[1 - moved], *surfaces[1 - moved], limits[1 - moved]);
     found.meet =
         Align(*bodies[moved], *bodies[1 - moved], room) || AlignBend(*bodies[moved], *bodies[1 - moved], ends, room);
+    for (const int s : {0, 1})
+      if (own[s]) AlignPoles(*bodies[s], *bodies[1 - s], room);
   }
   for (const int s : {0, 1}) PutOrigin(*bodies[s], *bodies[1 - s]);
   for (const size_t s : {0, 1})

@@ -23,6 +23,7 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
@@ -676,6 +677,32 @@ TEST(ImportedShapes, EqualPipesCrossInWholeEllipses) {
       EXPECT_NEAR(typed.length, exact.length, 0.02) << unit << ", turn " << turn;
       EXPECT_EQ(typed.loose, 0) << unit << ", turn " << turn;
     }
+}
+
+// Polynomials with three decimals. The circle leads through the poles of the ball, beside which it would have any
+// angle.
+TEST(ImportedShapes, ABallTouchesItsRingUpToItsPoles) {
+  constexpr double kRadius = 25;
+  const TestModel m;
+  const auto type = [&](VekSurface* exact) {
+    const VekSurLimits limits = exact->GetLimits();
+    VekNurbsSurface* const copy =
+        VekMathNurbsBipar(exact, &limits, exact->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+    VekNurbsBiparData data = copy->GetDefinition();
+    for (double& x : data.points) x = std::round(x * 1e3) * 1e-3;
+    copy->SetDefinition(data);
+    return copy;
+  };
+  for (int turn = 0; turn < 16; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0), z = x ^ y;
+    const VekMathPoint centre = place * VekMathPoint(0, 0, 0);
+    VekSurface* const ball =
+        type(m.factory->CreateSphere(VekMathAxis(centre, x, y, z), kRadius, 0, Vek2PI, -VekPIBY2, VekPIBY2));
+    VekSurface* const ring = type(m.factory->CreateTorus(VekMathAxis(centre - x * (4 * kRadius), x, y, z), 4 * kRadius,
+                                                         0, Vek2PI, kRadius, 0, Vek2PI));
+    EXPECT_NEAR(Intersect(m, ball, ring).length, Vek2PI * kRadius, 0.01) << turn;
+  }
 }
 
 }  // namespace
