@@ -128,7 +128,12 @@ bool VekSectionFaces::AddLimit(const VekGroundInLimits::Way& way, Face& face) co
   if (!FindOnSurface(x)) return false;
   const auto [low, high] = std::minmax(start, end);
   constexpr double kApart = 3;  // in resolutions
-  auto edge = VekFollowLine(pair_, k, x, {low, high}, VekIntersectionSurSurGen::CurveOnBorder, nullptr, kApart);
+  // On shared ground there are no gaps to look for, only poles.
+  const bool hasPoles = std::ranges::any_of(std::array{onSurface_, onSurface_ + 1}, [&](int d) {
+    return pair_->IsPole(d, pair_->domain.GetMin(d)) || pair_->IsPole(d, pair_->domain.GetMax(d));
+  });
+  auto edge = VekFollowLine(pair_, k, x, {low, high}, VekIntersectionSurSurGen::CurveOnBorder,
+                            hasPoles ? nullptr : &pair_->domain, kApart);
   if (!edge) return false;
   double ends[2][4];
   edge->GetExtremities(ends[0], ends[1]);

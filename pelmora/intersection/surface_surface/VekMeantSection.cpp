@@ -10,6 +10,7 @@
 #include "VekFlatWalls.h"
 #include "VekGeoFactory.h"
 #include "VekLaidCurve.h"
+#include "VekMayTouch.h"
 #include "VekPCurve.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -52,6 +53,31 @@ std::optional<VekAlignedShape::Meeting> FindAtPole(const VekSurSurPair& pair) {
   return std::nullopt;
 }
 
+// Whether two shapes cross clearly, and nothing that they share runs along a border or through a pole: then rounding
+// changes nothing, which is known without an intersection.
+bool CrossClearly(const VekSurSurPair& pair, const VekAlignedShape::Meeting& found) {
+  constexpr double kNear = 10;  // in resolutions
+  VekSimpleShape shapes[2];
+  for (const size_t s : {0, 1})
+    if (found.shapes[s])
+      shapes[s] = found.shapes[s]->meant;
+    else if (const auto exact = VekExactShape::Find(*pair.surface[s]))
+      shapes[s] = *exact;
+    else
+      return false;
+  const auto isShared = [&](int k, double border) {
+    return std::ranges::all_of(std::array{0., 0.3, 0.6, 1.}, [&](double share) {
+      double x[4];
+      for (int i = 0; i < 4; ++i) x[i] = std::lerp(pair.domain.GetMin(i), pair.domain.GetMax(i), share);
+      x[k] = border;
+      return std::abs(shapes[1 - k / 2].GetDistance(pair.EvalPoint(k / 2, x))) <= kNear * pair.resolution;
+    });
+  };
+  for (int k = 0; k < 4; ++k)
+    if (isShared(k, pair.domain.GetMin(k)) || isShared(k, pair.domain.GetMax(k))) return false;
+  return !VekMayTouch(shapes[0], shapes[1]);
+}
+
 // Two exact surfaces in place of the given ones, or of parts of these, and what they share.
 class Meeting {
  public:
@@ -84,7 +110,7 @@ bool Meeting::Run(const Pair& pair, int side, const std::shared_ptr<const VekNur
   std::shared_ptr<const VekNurbsShape> walls[2];
   walls[side] = wall;
   const auto found = VekAlignedShape::FindMeeting(pair->surface, pair->limits, pair->resolution, walls);
-  return found && (found->meet || wall) && Run(*found);
+  return found && (wall || (found->meet && !CrossClearly(*pair, *found))) && Run(*found);
 }
 
 bool Meeting::RunAtPole(const Pair& pair) {
