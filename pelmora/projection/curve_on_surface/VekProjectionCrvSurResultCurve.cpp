@@ -274,12 +274,17 @@ bool VekProjectionCrvSurResultCurve::IsStraight(const Line& line, double toleran
   constexpr int kLeastSamples = 16;
   const int parts = 1 + kLeastSamples / n;
   for (int i = 0; i + 1 < n; ++i) {
-    if (turnsBack(i)) return false;
+    constexpr double kClose = 3;  // resolutions: beside a pole tangents tell nothing of the way between such places
+    if (turnsBack(i) &&
+        pair_->EvalFoot((*track_)[i]).DistanceTo(pair_->EvalFoot((*track_)[i + 1])) > kClose * pair_->resolution)
+      return false;
     for (int k = 1; k <= parts; ++k) {
       const double *from = (*track_)[i], *to = (*track_)[i + 1], share = k / static_cast<double>(parts);
       double x[3];
       for (int j = 0; j < 3; ++j) x[j] = k == parts ? to[j] : std::lerp(from[j], to[j], share);
-      if (k < parts && !isOnBorder(from, to, x) && !pair_->SolveBetween(from, to, share, x)) return false;
+      // Where an imported surface is narrow, rounding may lead the solution far beyond a border.
+      const auto isFoot = [&] { return pair_->GetRounding() > 0 && pair_->GetMiss(x) <= allowed; };
+      if (k < parts && !isOnBorder(from, to, x) && !isFoot() && !pair_->SolveBetween(from, to, share, x)) return false;
       if (!isOnLine(x)) return false;
     }
   }
