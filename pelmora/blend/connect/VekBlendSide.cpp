@@ -246,12 +246,12 @@ void VekBlendSide::EvalNewPlace(double t, VekMathVector* derivatives, int order)
 }
 
 bool VekBlendSide::MayFold() const {
-  return surface_ && surface_->GetBasicSurface()->GetType() == VekProcOffsetSurface::kType;
+  return surface_ && !meant_ && surface_->GetBasicSurface()->GetType() == VekProcOffsetSurface::kType;
 }
 
 double VekBlendSide::EvalFold(const double* uv) const {
   const auto* const offset = dynamic_cast<const VekProcOffsetSurface*>(surface_->GetBasicSurface());
-  if (!offset) return 1;
+  if (!offset || meant_) return 1;
   int i, j;
   Locate(*surface_, uv, i, j);
   double jet[9], base[9];
@@ -275,7 +275,7 @@ void VekBlendSide::EvalPatch(const int* patch, const double* uv, bool withNormal
                              VekBlendContact& contact) const {
   const int i = patch[0], j = patch[1];
   const VekSurface* const basic = surface_->GetBasicSurface();
-  if (withNormalDerivs && basic->GetType() == VekProcOffsetSurface::kType &&
+  if (withNormalDerivs && !meant_ && basic->GetType() == VekProcOffsetSurface::kType &&
       EvalOffset(static_cast<const VekProcOffsetSurface&>(*basic), i, j, uv, contact))
     return;
   double jet[18];

@@ -13,11 +13,13 @@
 #include "ImportedShapes.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -123,5 +125,29 @@ TEST(ImportedSupports, AreTouchedAlongALineInAFlatFace) {
     const std::unique_ptr<VekConnect> fillet = model.Create({floor, 1}, {wall, -1}, tool, true);
     fillet->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
     EXPECT_NEAR(RunAndMeasure(*fillet, 2)[2], 2 * kHalf + VekPI * kRound, 0.01);
+  }
+}
+
+// The inner skin of a drafted corner is the offset of an imported cone, and so a cone, too.
+TEST(ImportedSupports, MayBeOffsets) {
+  constexpr double kFoot = 6, kHead = 8, kHigh = 30, kThick = 1;
+  for (int turn = 0; turn < 8; ++turn) {
+    BlendModel model;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekSurface* const cone = Import(model.factory, place, MakeCone(kFoot, kHead, -5, kHigh));
+    VekMathVector normal;
+    const VekSurParam start = cone->GetLimits().GetLow();
+    cone->EvalNormal(start, normal);
+    const VekMathPoint axis = place * VekMathPoint(0, 0, -5);
+    const double inwards = normal * (axis - cone->EvalPoint(start)) > 0 ? 1 : -1;
+    VekSurface* const skin = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                 ->CreateOffsetSurface(inwards * kThick, cone, cone->GetLimits());
+    VekSurface* const floor = model.Plane(place * VekMathPoint(0, 0, 0), place * VekMathPoint(1, 0, 0),
+                                          place * VekMathPoint(0, 1, 0), -90, -90, 90, 90);
+    VekConstantFilletTool tool(model.newest, 1);
+    const std::vector<BlendPiece> fillets = model.Blend({skin, static_cast<int>(inwards)}, {floor, 1}, tool);
+    EXPECT_FALSE(fillets.empty()) << turn;
+    for (const BlendPiece& fillet : fillets)
+      for (const int i : {0, 1}) EXPECT_LT(fillet.piece->GetGuide(i)->GetNumberOfArcs(), 60) << turn;
   }
 }
