@@ -334,6 +334,27 @@ bool AlignBend(Body& body, Body& other, const std::vector<VekMathVector>& ends, 
   return true;
 }
 
+// A shape that passes a pole of a ball but for rounding leads through it: beside a pole, a curve has any angle. Turns
+// the ball, or moves the other shape if the ball is exact. False where it passes none.
+bool LeadThroughPole(Body& ball, Body& other, bool turns, double room) {
+  VekSimpleShape &shape = ball.shape, &passing = other.shape;
+  if (shape.kind != VekSimpleShape::Ball) return false;
+  for (const double side : {1., -1.}) {
+    const VekMathPoint pole = shape.origin + shape.directions[2] * (side * shape.radius);
+    const double away = passing.GetDistance(pole), step = 1e-3 * shape.radius;
+    if (!(std::abs(away) <= room)) continue;
+    VekMathVector normal;
+    for (const VekMathVector& way : {VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)})
+      normal += way * ((passing.GetDistance(pole + way * step) - passing.GetDistance(pole - way * step)) / (2 * step));
+    if (turns)
+      shape.SetAxis(((pole - normal * away) - shape.origin) * side);
+    else
+      passing.origin += normal * away;
+    return true;
+  }
+  return false;
+}
+
 // Pipes have no centre: puts that of one where it meets the axis, the centre or the plane of another shape. Pipes often
 // end there.
 void PutOrigin(Body& pipe, const Body& other) {
@@ -383,8 +404,10 @@ std::optional<VekAlignedShape::Meeting> VekAlignedShape::FindMeeting(
     if (!own[1 - moved]) ends = FindEnds(*bodies[1 - moved], *surfaces[1 - moved], limits[1 - moved]);
     found.meet =
         Align(*bodies[moved], *bodies[1 - moved], room) || AlignBend(*bodies[moved], *bodies[1 - moved], ends, room);
-    for (const int s : {0, 1})
+    for (const int s : {0, 1}) {
       if (own[s]) AlignPoles(*bodies[s], *bodies[1 - s], room);
+      found.meet = LeadThroughPole(*bodies[s], *bodies[1 - s], own[s] != nullptr, room) || found.meet;
+    }
   }
   for (const int s : {0, 1}) PutOrigin(*bodies[s], *bodies[1 - s]);
   for (const size_t s : {0, 1})

@@ -391,6 +391,28 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenlyBesideLinesBetweenPatches) {
   }
 }
 
+// A hole whose wall passes a pole of the ball: rounding would lead its edge just past the pole.
+TEST(ImportedShapes, BendEvenlyWhereTheirEdgeMeetsAPole) {
+  constexpr double kRadius = 4;
+  const TestModel m;
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    ImportedProfile hole = MakePipe(kRadius, 0, 60);
+    hole.x = kRadius;
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, Import(m.factory, place, MakeBall(0, 45), 1e-5),
+                              Import(m.factory, place, hole, 1e-5), VekSkillRunNow));
+    EXPECT_GT(op->GetNumberOfCurves(), 0);
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const std::unique_ptr<VekMaxCurveCurvature> bend(
+          VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+      bend->Run();
+      EXPECT_LT(bend->GetMaxCurvature() * kRadius, 2) << turn;
+    }
+  }
+}
+
 // Three decimals leave slight kinks between the patches of a pipe. An arc over one bends the less the longer it is.
 TEST(ImportedShapes, MeetInEdgesThatHardlyBendOverKinks) {
   constexpr double kRadius = 10;
