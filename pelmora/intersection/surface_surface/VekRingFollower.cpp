@@ -74,6 +74,17 @@ bool VekRingFollower::Prepare(const VekRingParts::Arc& arc) {
   constexpr double kInside = 0.1;  // in a pole, rounding decides
   const VekCurveNode middle = Derive(from_),
                      others[] = {Derive(std::lerp(arc.start, from_, 0.5)), Derive(std::lerp(arc.end, from_, kInside))};
+  cross_ = (Eval(0, middle.x).normal ^ Eval(1, middle.x).normal).Norm() > kClear;
+  // A border that was meant to be where the surfaces touch: beside a contact they part so slowly that rounding moves
+  // the contact far.
+  const auto isMeant = [&](int k, double border) {
+    constexpr double kFar = 100, kTyped = 0.125;  // in resolutions
+    const double away = std::abs(border - middle.x[k]) * pair_.speed[k];
+    if (cross_ || away > kFar * pair_.resolution) return false;
+    double x[4];
+    std::copy_n(middle.x, 4, x), x[k] = border;
+    return pair_.Project(k / 2, x) && pair_.ComputeGap(x) <= kTyped * pair_.resolution;
+  };
   for (const int i : {0, 1}) {
     const auto getWay = [&](int k) {
       const double period = sides_[i].map ? sides_[i].map->GetPeriod(static_cast<size_t>(k % 2)) : 0;
@@ -103,12 +114,11 @@ bool VekRingFollower::Prepare(const VekRingParts::Arc& arc) {
     }
     on.fixed = middle.x[fixed];
     for (const double border : {pair_.domain.GetMin(fixed), pair_.domain.GetMax(fixed)})
-      if (std::abs(border - middle.x[fixed]) * pair_.speed[fixed] <= kNear * pair_.resolution)
+      if (std::abs(border - middle.x[fixed]) * pair_.speed[fixed] <= kNear * pair_.resolution || isMeant(fixed, border))
         on.isBound = true, on.fixed = border;
     on.isBound |=
         pair_.IsPole(moving, pair_.domain.GetMin(moving)) || pair_.IsPole(moving, pair_.domain.GetMax(moving));
   }
-  cross_ = (Eval(0, middle.x).normal ^ Eval(1, middle.x).normal).Norm() > kClear;
   return true;
 }
 

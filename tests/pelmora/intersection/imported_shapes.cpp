@@ -727,4 +727,25 @@ TEST(ImportedShapes, ABallTouchesItsRingUpToItsPoles) {
   }
 }
 
+// The fillet round a boss touches the floor in its border, though rounding moves the contact far aside.
+TEST(ImportedShapes, AFilletTouchesItsFloorInItsBorder) {
+  constexpr double kRadius = 11, kSize = 2.5, kUnit = 1e-4;
+  const TestModel m;
+  for (int turn = 0; turn < 16; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0), z = x ^ y;
+    const VekMathPoint centre = place * VekMathPoint(0, 0, 0);
+    const VekSurface* const exact =
+        m.factory->CreateTorus(VekMathAxis(centre + z * kSize, x, y, z), kRadius, 0, Vek2PI, kSize, -VekPI, -VekPIBY2);
+    const VekSurLimits limits = exact->GetLimits();
+    VekNurbsSurface* const fillet =
+        VekMathNurbsBipar(exact, &limits, exact->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+    VekNurbsBiparData data = fillet->GetDefinition();
+    for (double& number : data.points) number = std::round(number / kUnit) * kUnit;
+    fillet->SetDefinition(data);
+    EXPECT_NEAR(Intersect(m, fillet, m.factory->CreatePlane(VekMathPlane(centre, x, y))).length, Vek2PI * kRadius, 0.01)
+        << turn;
+  }
+}
+
 }  // namespace
