@@ -251,6 +251,10 @@ std::vector<VekCurveNode> VekRingFollower::Spread(double from, double to) const 
     if (leap - known < kOneLeap * beside || to - leap < kOneLeap * beside) continue;
     addUpTo(std::max(leap - kShortest * step, std::nextafter(from, to)));
     nodes.push_back(Derive(leap - beside, true)), nodes.push_back(Derive(leap + beside));
+    constexpr double kSmooth = 0.01;  // of the speed; on a ball, an arc over more would lead aside
+    for (int k = 0; isUneven && k < 4; ++k)
+      if (std::abs(nodes.back().first[k] - nodes.end()[-2].first[k]) * pair_.speed[k] > kSmooth * ring_.first.Norm())
+        return {};
   }
   addUpTo(to), nodes.push_back(even.back());
   VekRefine(
@@ -283,6 +287,7 @@ VekRingFollower::Track VekRingFollower::Follow(const VekRingParts::Arc& arc) {
   if (!Prepare(arc) || !FindEnd(arc.start, true, start) || !FindEnd(arc.end, false, end)) return {};
   if (!((end.param - start.param) * ring_.first.Norm() > kLeast * pair_.resolution)) return {};
   Track track{Spread(start.param, end.param)};
+  if (track.nodes.empty()) return {};
   track.nodes.front() = start, track.nodes.back() = end;
   gap_ = 0;
   for (size_t i = 1; i + 1 < track.nodes.size(); ++i)

@@ -748,4 +748,32 @@ TEST(ImportedShapes, AFilletTouchesItsFloorInItsBorder) {
   }
 }
 
+// The parameters of a ball change their speed between its arcs. An edge that crosses such a line askew would turn
+// there.
+TEST(ImportedShapes, ABallOfUnevenArcsHasEdgesThatBendEvenly) {
+  constexpr double kRadius = 20;
+  const TestModel m;
+  const VekNurbsSurface* const even = Import(m.factory, VekMathTransformation(), MakeBall(0, kRadius), 1e-5);
+  VekMathGridOfPoints poles(9, 5);
+  std::vector<double> weights;
+  for (int j = 0; j < 5; ++j)
+    for (int i = 0; i < 9; ++i) {
+      even->GetOneControlPoint(i + 1, j + 1, poles(i, j));
+      weights.push_back(std::pow(0.5, 0.5 * (i % 2 + j % 2)));
+    }
+  VekSurface* const ball = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 3, 4, 7}, {2, 2, 2}),
+                                                         MakeKnots(2, {0, 1, 2}, {2}), 1, poles, weights.data());
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+      m.factory, m.newest, ball,
+      m.factory->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(3, 1, 1), VekMathPoint(0, 1, 2)), VekSkillRunNow));
+  EXPECT_GT(op->GetNumberOfCurves(), 0);
+  while (op->NextCurve()) {
+    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+    const std::unique_ptr<VekMaxCurveCurvature> bend(
+        VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+    bend->Run();
+    EXPECT_NEAR(bend->GetMaxCurvature() * kRadius, 1, 0.2);
+  }
+}
+
 }  // namespace
