@@ -16,27 +16,55 @@ VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const Ve
     : bodies_{&first, &second}, former_(first, second, overlay) {}
 VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
 
+// Outlines that overlap by no more than the resolution touch, and a way along one of them is free: flanks with rounded
+// coordinates never fit exactly. `place`: of the edge at t, or beside it, after the way.
+static bool SlidesAlong(const VekClashEdge& edge, double t, const VekMathPoint2D& place, const VekMathVector2D& way,
+                        const VekClashBody& other) {
+  const double reach = other.GetContext().GetReach(), square = reach * reach;
+  if (!other.IsNearLoop(place, reach)) return false;
+  const auto getAcross = [&](const VekMathVector2D& along) { return (along ^ way) / along.Norm(); };
+  if (std::fabs(getAcross(edge.EvalAround2D(t))) <= reach) return true;
+  const std::vector<VekClashBody::Part>& parts = other.GetParts();
+  bool isAlong = false;
+  other.GetPartBoxes().VisitNear(
+      VekMathPoint(place[0], place[1], 0), 0, static_cast<int>(parts.size()) - 1, square, [&](int i) {
+        const VekClashEdge& next = *parts[static_cast<size_t>(i)].edge;
+        const VekClashEdge::Mark* const ends = &next.GetMarks()[parts[static_cast<size_t>(i)].mark];
+        // It turns to one side. To find the nearest place of a free curve takes long.
+        const double across[2] = {getAcross(ends[0].around), getAcross(ends[1].around)};
+        if (std::min(across[0], across[1]) > reach || std::max(across[0], across[1]) < -reach) return true;
+        const double at = next.GetNearest(place, ends[0].t, ends[1].t);
+        isAlong =
+            next.EvalPoint2D(at).DistanceTo(place) <= reach && std::fabs(getAcross(next.EvalAround2D(at))) <= reach;
+        return !isAlong;
+      });
+  return isAlong;
+}
+
 bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double low, double high,
                                      const VekMathVector2D& move, bool isNew) const {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double beside = VekClash2DFormerOverlaps::kNarrow * tolerance.Resolution(), near = tolerance.Epsg();
   const VekClashBody& other = *bodies_[1 - body];
   const VekMathVector2D way = (body == 0 ? 1 : -1) * move;
-  const auto isPlaceInside = [&](const VekMathPoint2D& place) {
+  const auto isOnOutline = [&](const VekMathPoint2D& place, double t) {
+    return other.IsNearLoop(place + way, near) || SlidesAlong(edge, t, place + way, way, other);
+  };
+  const auto isPlaceInside = [&](const VekMathPoint2D& place, double t) {
     if (!other.IsInMatter(place + way)) return false;
     // Of the two distances from the outline, the one that nearly always decides comes first.
     if (isNew && other.IsInMatter(place) && !other.IsNearLoop(place, near)) return false;
-    return !other.IsNearLoop(place + way, near);
+    return !isOnOutline(place, t);
   };
   const auto isInside = [&](double t) {
     const VekMathPoint2D place = edge.EvalPoint2D(t);
-    if (isPlaceInside(place)) return true;
+    if (isPlaceInside(place, t)) return true;
     // Only on the other outline the place beside it tells: elsewhere it may lie in an overlap that ends here.
-    if (!other.IsNearLoop(place + way, near)) return false;
+    if (!isOnOutline(place, t)) return false;
     const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D inner = place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]);
     // Near a sharp corner the place beside the edge lies outside its own body.
-    return isPlaceInside(inner) && bodies_[body]->IsInMatter(inner);
+    return isPlaceInside(inner, t) && bodies_[body]->IsInMatter(inner);
   };
   // An overlap that only grows is not new.
   std::vector<std::array<double, 2>> old;
@@ -51,7 +79,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
     return part.has_value();
   };
   for (const double end : {low, high})
-    if (isPlaceInside(edge.EvalPoint2D(end)) && !isOld(end)) return true;
+    if (isPlaceInside(edge.EvalPoint2D(end), end) && !isOld(end)) return true;
   const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
   const auto isInsideAnew = [&](double t) { return !isKnownOld(t) && isInside(t) && !isOld(t); };
   // Whether a corner of the other body reaches in between.
@@ -102,7 +130,8 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
     if (isInsideAnew(std::midpoint(crossings[i], crossings[i + 1]))) return true;
   // So may it be beside an end that came to lie on its outline.
   const auto isBetween = [&](double from, double to) {
-    return isPlaceInside(edge.EvalPoint2D(std::midpoint(from, to)));
+    const double middle = std::midpoint(from, to);
+    return isPlaceInside(edge.EvalPoint2D(middle), middle);
   };
   if (!isNew && !crossings.empty() && (isBetween(low, crossings.front()) || isBetween(crossings.back(), high)))
     return true;

@@ -89,7 +89,7 @@ bool VekClash2DPenetrationSearch::IsRefuted(const VekMathVector2D& move, double 
 
 // Whether each move of the square leaves a place in the other body that has to leave it.
 bool VekClash2DPenetrationSearch::AreRefuted(const Square& square) {
-  const double depth = square.GetRadius() + bodies_[0]->GetContext().tolerance->Epsg();
+  const double depth = square.GetRadius() + bodies_[0]->GetContext().GetReach();
   if (IsRefuted(square.middle, depth)) return true;
   for (const bool isBeside : {false, true})
     for (const int k : {0, 1}) {
@@ -222,7 +222,7 @@ void VekClash2DPenetrationSearch::Test(Seed& seed) {
   const double near = tolerance.Epsg();
   if (seed.isRefuted) return;
   if (SharesSeeds()) newOverlaps_->AddWork(1);
-  if (IsRefuted(seed.move, seed.slack + near)) return;
+  if (IsRefuted(seed.move, seed.slack + bodies_[0]->GetContext().GetReach())) return;
   if (!seed.settled)
     if (const std::optional<Way> way = seed.Settle()) seed.settled = std::make_unique<Way>(*way);
   seed.isRefuted = !seed.settled;

@@ -48,7 +48,7 @@ bool VekClash2DStrips::Clip(const VekMathVector2D& from, const VekMathVector2D& 
 
 bool VekClash2DStrips::Refute(const VekClashBody& other, const VekMathPoint2D& place, int sense) {
   constexpr size_t kMostSides = 64;
-  const double near = 2 * other.GetContext().tolerance->Epsg(), reach = std::numbers::sqrt2 * half_ + near,
+  const double near = other.GetContext().GetReach(), reach = std::numbers::sqrt2 * half_ + near,
                square = 2 * reach * reach;
   const VekMathPoint2D moved = place + sense * middle_;
   // Of the outline that the place may meet. Moves count from the middle.
