@@ -24,7 +24,9 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
   if (exit_ && leastDepth_ > tolerance.Resolution() && leastDepth_ <= longest && LeavesBorder(exit_->move) &&
       (rest != Rest::MayGrow || !newOverlaps_->Has(exit_->move)))
     return {*exit_};
-  least_ = rest == Rest::MustLeave ? std::max(leastDepth_, GetLeastPastCores()) : leastDepth_;
+  // The deepest place may come to lie up to the resolution beside the way that it would have to go.
+  least_ = std::sqrt(std::max(0.0, leastDepth_ * leastDepth_ - tolerance.SquareResolution()));
+  if (rest == Rest::MustLeave) least_ = std::max(least_, GetLeastPastCores());
   for (extent_ = tolerance.Resolution(); extent_ < std::max(2 * least_, width_);) extent_ *= 2;  // to share squares
   squares_.emplace(VekMathVector2D(0, 0), extent_, least_);
   Search();

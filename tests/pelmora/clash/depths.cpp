@@ -788,25 +788,26 @@ TEST(ClashDepth, LeadsOutAboveAnOverlapThatGrows) {
 }
 
 // Rounded coordinates make the flanks of a tongue and its groove overlap by less than the resolution. It still leaves
-// the groove along them.
+// the groove along them, also where its deepest corner comes to lie beside the bottom.
 TEST(ClashDepth, LeadsOutAlongFlanksThatJustFit) {
-  const Polygon bodies[2] = {{{10, 49.5}, {20, 49.5}, {20, 149.5}, {10, 149.5}},
-                             {{0, 0}, {30, 0}, {30, 100}, {20, 100}, {20, 50}, {10, 50}, {10, 100}, {0, 100}}};
-  for (const double unit : {1e-3, 1e-4, 1e-5})
-    for (const double turn : {0.1, 0.7}) {
-      SCOPED_TRACE(testing::Message() << "rounded to " << unit << ", turned by " << turn);
-      ClashBodies model;
-      auto clash = model.Make();
-      for (const int tag : {0, 1}) {
-        Polygon outline;
-        for (const VekMathPoint2D& corner : bodies[tag])
-          outline.emplace_back(unit * std::round((std::cos(turn) * corner[0] - std::sin(turn) * corner[1]) / unit),
-                               unit * std::round((std::sin(turn) * corner[0] + std::cos(turn) * corner[1]) / unit));
-        clash->AddBody(model.MakeBody(outline), tag, nullptr, 0, true);
+  const Polygon groove = {{0, 0}, {30, 0}, {30, 100}, {20, 100}, {20, 50}, {10, 50}, {10, 100}, {0, 100}};
+  for (const double depth : {0.5, 0.05})
+    for (const double turn : {0.1, 0.63})
+      for (const double unit : {1e-3, 1e-4, 1e-5}) {
+        SCOPED_TRACE(testing::Message() << depth << " deep, turned by " << turn << ", rounded to " << unit);
+        const double low = 50 - depth;
+        ClashBodies model;
+        auto clash = model.Make();
+        for (const Polygon& body : {Polygon{{10, low}, {20, low}, {20, 150}, {10, 150}}, groove}) {
+          Polygon outline;
+          for (const VekMathPoint2D& corner : body)
+            outline.emplace_back(unit * std::round((std::cos(turn) * corner[0] - std::sin(turn) * corner[1]) / unit),
+                                 unit * std::round((std::sin(turn) * corner[0] + std::cos(turn) * corner[1]) / unit));
+          clash->AddBody(model.MakeBody(outline), body.size() > 4, nullptr, 0, true);
+        }
+        clash->Run();
+        EXPECT_NEAR(FindDepth(*clash), depth, 2e-3);
       }
-      clash->Run();
-      EXPECT_NEAR(FindDepth(*clash), 0.5, 2e-3);
-    }
 }
 
 // A hook reaches through one side of a trough and lies in its floor. It leaves that side by sliding along the floor
