@@ -97,7 +97,8 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
   bool extractIsoCurves_ = false, filterBorders_ = false, surfaceSolutions_ = false;
   std::vector<const VekPCurve*> boundaryCurves_;
   std::vector<VekReflectBoundary> boundary_;
-  VekTemporary<VekSurface> smooth_;  // the surface without kinks of rounding; null when it has none
+  VekTemporary<VekSurface> smooth_;  // the surface without what rounding did to it; null when that is nothing
+  bool isTurned_ = false;            // that one, exactly: rounding leads no line outside
   std::vector<std::unique_ptr<VekReflectLine>> lines_;
   int surfaces_ = 0;
   std::unique_ptr<const VekReflectRegions> regions_;  // null: none

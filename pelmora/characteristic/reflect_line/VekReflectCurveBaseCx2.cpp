@@ -25,6 +25,7 @@
 #include "VekTakeKinksOut.h"
 #include "VekToldOnce.h"
 #include "VekTolerance.h"
+#include "VekTurnExactly.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -81,8 +82,8 @@ int VekReflectCurveBaseCx2::RunOperator() {
   SetMotion(light);
   VekRequireFinite(*this, "VekSurLimits", limits_, angle_);
   if (limits_.IsEmpty()) return 0;
-  smooth_ = VekTakeKinksOut(GetFactory(), *surface_);
-  const auto plane = MakePlane(light);
+  smooth_ = VekTakeKinksOut(GetFactory(), *surface_), isTurned_ = false;
+  auto plane = MakePlane(light);
   for (int k = 0; k < 2; ++k)
     if (!(plane->domain.GetMin(k) < plane->domain.GetMax(k))) return 0;
   if (const std::optional<bool> isLit = plane->IsLitAsAWhole()) {
@@ -91,6 +92,10 @@ int VekReflectCurveBaseCx2::RunOperator() {
   }
   try {
     if (FindOnTwin(plane)) return 0;
+    if (auto turned = VekTurnExactly(*plane)) {
+      plane.reset();
+      smooth_ = std::move(turned), isTurned_ = true, plane = MakePlane(light);
+    }
     FindLines(plane, false);
     if (plane->isFolded) FindLines(MakePlane(light, true), true);
   } catch (...) {
@@ -219,7 +224,7 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   std::vector<VekReflectTrack> tracks;
   if (!starts.isRidge) {
     std::vector<std::array<double, 2>> besides = starts.besides;
-    if (smooth_) AddBorderPlaces(*plane, besides);
+    if (smooth_ && !isTurned_) AddBorderPlaces(*plane, besides);
     tracks = VekMarchReflectLines(*plane, starts.places, besides);
   }
   // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie

@@ -54,7 +54,9 @@ bool RunAlike(const VekNurbsBiparData& data, int along, double resolution) {
   constexpr size_t kQuarters = 4;
   const VekNurbsNet net(data, along);
   const size_t last = net.GetLength() - 1;
-  for (const auto& [from, to] : {std::pair(size_t{0}, (last + 1) / 2), std::pair(last / 2, last)}) {
+  // A closed section may lead up along the axis, and down again: the last way leads across.
+  for (const auto& [from, to] :
+       {std::pair(size_t{0}, (last + 1) / 2), std::pair(last / 2, last), std::pair(last / 4, last - last / 4)}) {
     VekMathVector ways[kQuarters + 1], longest;
     double most = 0;
     for (size_t k = 0; k <= kQuarters; ++k) {

@@ -89,7 +89,10 @@ VekTemporary<VekNurbsSurface> VekTakeKinksOut(VekGeoFactory* factory, const VekS
         isStraightened |= rows.Straighten(static_cast<size_t>(before - 1), least, most);
     if (isStraightened) rows.Store(), isChanged = true;
   }
-  if (!isChanged) return nullptr;
+  return isChanged ? VekMakeTemporary(factory, data) : nullptr;
+}
+
+VekTemporary<VekNurbsSurface> VekMakeTemporary(VekGeoFactory* factory, const VekNurbsBiparData& data) {
   VekMathGridOfPoints poles(data.GetCountU(), data.GetCountV());
   std::vector<double> weights;
   for (int j = 0; j < data.GetCountV(); ++j)

@@ -166,10 +166,18 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
       found->twin_.reset(factory->CreateSphere(axis, radius, 0, end, profile.GetLow(), profile.GetHigh()));
       break;
     }
-    case VekSimpleShape::Ring:
+    case VekSimpleShape::Ring: {
       profile = follow();
+      // What begins beside its top or another quarter was meant to begin there: a hair between them is no part of it.
+      const double way = profile.to - profile.from;
+      const auto snapToQuarter = [&](double at) {
+        return snap(at, VekPIBY2 * std::round(at / VekPIBY2), resolution / radius);
+      };
+      profile.from = snapToQuarter(profile.from);
+      profile.to = std::abs(way) == Vek2PI ? profile.from + way : snapToQuarter(profile.to);
       found->twin_.reset(factory->CreateTorus(axis, major, 0, end, radius, profile.GetLow(), profile.GetHigh()));
       break;
+    }
     case VekSimpleShape::Flat:
       break;
   }

@@ -1804,27 +1804,46 @@ TEST(ReflectLines, BendEvenlyWhereTheSpeedsOfParametersLeap) {
   EXPECT_NEAR(length, Vek2PI * kRadius * std::sin(kAngle), 0.01);
 }
 
-// A bottle as other programs write it, with three decimals: rounding leaves kinks where its arcs join, and leads the
-// lines along its meridians and its foot aside.
-TEST(ReflectLines, PartImportedBottlesLikeExactOnes) {
+// Turned parts as other programs write them, with three decimals: rounding leaves kinks where their arcs join, and
+// leads lines along meridians and circles aside, most where these cross each other.
+TEST(ReflectLines, PartImportedTurnedPartsLikeExactOnes) {
   TestModel model;
-  const ImportedProfile profile{0, 3, {{5, 0}, {5, 10}, {6, 20}, {2, 22.5}, {2, 25}, {2.5, 30}}};
-  for (const VekMathVector& way : {VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(3, 1, 2)})
-    for (int turn = 0; turn < 5; ++turn) {
-      SCOPED_TRACE(testing::Message() << way.GetX() << " " << turn);
-      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
-      int count[2];
-      double length[2] = {};
-      for (const bool isRounded : {false, true}) {
-        VekSurface* const bottle = Import(model.factory, place, profile, isRounded ? 1e-3 : 0);
-        const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
-            model.factory, model.newest, bottle, VekMathDirection(place * way), VekPIBY2, VekSkillRunNow));
-        while (lines->NextCurve()) length[isRounded] += GetLength(lines->GetPCurve());
-        count[isRounded] = lines->GetNumberOfPCurves();
+  const ImportedProfile bottle{0, 3, {{5, 0}, {5, 10}, {6, 20}, {2, 22.5}, {2, 25}, {2.5, 30}}},
+      leg{0,
+          2,
+          {{10, -40}, {12, -23}, {14, -6}, {20, -6}, {20, 0}, {20, 6}, {14, 6}, {14, 23}, {14, 40}}},    // and a bead
+      bead{0, 2, {{20, 1}, {19, 1}, {19, 0}, {19, -1}, {20, -1}, {21, -1}, {21, 0}, {21, 1}, {20, 1}}};  // from its top
+  for (const ImportedProfile& profile : {bottle, leg, bead})
+    for (const VekMathVector& way : {VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(3, 1, 2)})
+      for (int turn = 0; turn < 5; ++turn) {
+        SCOPED_TRACE(testing::Message() << profile.points[0][0] << " " << way.GetX() << " " << turn);
+        const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+        int count[2];
+        double length[2] = {};
+        for (const bool isRounded : {false, true}) {
+          VekSurface* const part = Import(model.factory, place, profile, isRounded ? 1e-3 : 0);
+          const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+              model.factory, model.newest, part, VekMathDirection(place * way), VekPIBY2, VekSkillRunNow));
+          while (lines->NextCurve()) length[isRounded] += GetLength(lines->GetPCurve());
+          count[isRounded] = lines->GetNumberOfPCurves();
+        }
+        EXPECT_EQ(count[1], count[0]);
+        EXPECT_NEAR(length[1], length[0], 0.1);
       }
-      EXPECT_EQ(count[1], count[0]);
-      EXPECT_NEAR(length[1], length[0], 0.1);
-    }
+}
+
+// It is so finely divided that control points round its crest differ by rounding alone. That makes no flat belt of it.
+TEST(ReflectLines, PartABulgeInOneCircle) {
+  TestModel model;
+  ImportedProfile bulge{0, 3, {}};
+  for (int i = -15; i <= 15; ++i) bulge.points.push_back({20 - 0.0005 * (i + 0.3) * (i + 0.3), 0.1 * i});
+  for (int turn = 1; turn < 4; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, Import(model.factory, place, bulge, 1e-3),
+                              VekMathDirection(place * kUp), VekPIBY2, VekSkillRunNow));
+    EXPECT_EQ(lines->GetNumberOfPCurves(), 1) << turn;
+  }
 }
 
 // The wall of a scan sways by half a resolution. Pulled along itself, it is upright as a whole; with a draft it is not.

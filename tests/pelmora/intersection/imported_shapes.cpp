@@ -158,13 +158,17 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenly) {
 
 // A dent of a thousandth in a single patch is enough, also where it only leads the parameters astray.
 TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
+  ImportedProfile fromTop = MakeRing(40, 10);  // half of its section leads down along the axis, the other half up
+  std::rotate(fromTop.points.begin(), fromTop.points.begin() + 2, fromTop.points.end() - 1);
+  fromTop.points.back() = fromTop.points.front();
   const struct {
     VekNurbsShape::Kind kind;
     ImportedProfile profile;
   } cases[] = {{VekNurbsShape::Cylinder, MakePipe(50, -80, 90)},
                {VekNurbsShape::Cone, MakeCone(0, 90, 0, 70)},
                {VekNurbsShape::Ball, MakeBall(0, 50)},
-               {VekNurbsShape::Ring, MakeRing(40, 10)}};
+               {VekNurbsShape::Ring, MakeRing(40, 10)},
+               {VekNurbsShape::Ring, fromTop}};
   const TestModel m;
   const VekMathTransformation place(2, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
   for (const auto& [kind, profile] : cases)
