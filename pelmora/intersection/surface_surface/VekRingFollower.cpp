@@ -252,9 +252,12 @@ std::vector<VekCurveNode> VekRingFollower::Spread(double from, double to) const 
     addUpTo(std::max(leap - kShortest * step, std::nextafter(from, to)));
     nodes.push_back(Derive(leap - beside, true)), nodes.push_back(Derive(leap + beside));
     constexpr double kSmooth = 0.01;  // of the speed; on a ball, an arc over more would lead aside
-    for (int k = 0; isUneven && k < 4; ++k)
-      if (std::abs(nodes.back().first[k] - nodes.end()[-2].first[k]) * pair_.speed[k] > kSmooth * ring_.first.Norm())
+    const VekCurveNode &before = nodes.end()[-2], &behind = nodes.back();
+    for (int k = 0; isUneven && k < 4; ++k) {
+      const double steady = beside * (before.second[k] + behind.second[k]);
+      if (std::abs(behind.first[k] - before.first[k] - steady) * pair_.speed[k] > kSmooth * ring_.first.Norm())
         return {};
+    }
   }
   addUpTo(to), nodes.push_back(even.back());
   VekRefine(
