@@ -487,7 +487,12 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(std::vector<Pl
   VekTurnPoleEnds(*pair_, pair_->domain, *track);
   const auto make = [&](std::unique_ptr<VekMathSetOfPointsND> part) {
     auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(part), VekIntersectionSurSurGen::CurveMarched);
-    if (!pair_->creases.empty()) curve->SetSmoothPart(pair_->GetSmoothPart(unknowns[places.size() / 2].data()));
+    if (!pair_->creases.empty()) {  // that inside which it runs: an end may lie in the next one, too
+      const auto &before = unknowns[(places.size() - 1) / 2], &behind = unknowns[places.size() / 2];
+      double middle[4];
+      for (size_t k = 0; k < 4; ++k) middle[k] = std::midpoint(before[k], behind[k]);
+      curve->SetSmoothPart(pair_->GetSmoothPart(middle));
+    }
     return curve;
   };
   const auto isClose = [&](int at) {

@@ -97,23 +97,31 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPa
 }
 
 // A crease belongs to what begins there. So an end on the upper side of a smooth part is seen on the surface beyond,
-// which may touch the other one there. This leaves a strip along that side out that is narrower than rounding shows.
-// False when no end lies in it.
-bool LeaveUpperSidesOut(const VekSurSurPair& pair, VekMathImplicitSystem& system, VekMathIntervalND& part,
-                        VekMathSetOfPointsNDWithVectors& track) {
+// which may touch the other one there, and rounding can lead one on the lower side there, too. This leaves strips along
+// both out that are narrower than rounding shows. False when no end lies in them.
+bool LeaveSidesOut(const VekSurSurPair& pair, VekMathImplicitSystem& system, VekMathIntervalND& part,
+                   VekMathSetOfPointsNDWithVectors& track) {
   constexpr double kWidth = 1e-9;  // of the part
-  for (int k = 0; k < 4; ++k)
-    if (part.GetMax(k) < pair.domain.GetMax(k)) part.SetMax(k, part.GetMax(k) - kWidth * part.GetInterval(k).Length());
+  for (int k = 0; k < 4; ++k) {
+    const double width = kWidth * part.GetInterval(k).Length();
+    if (part.GetMax(k) < pair.domain.GetMax(k)) part.SetMax(k, part.GetMax(k) - width);
+    if (part.GetMin(k) > pair.domain.GetMin(k)) part.SetMin(k, part.GetMin(k) + width);
+  }
   bool isMoved = false;
   const int last = track.GetNumberOfPoints() - 1;
   for (const int end : {0, last}) {
     double x[4], tangent[4], way[4], own[4], along = 0;
-    for (int k = 0; k < 4; ++k) x[k] = std::min(track[end][k], part.GetMax(k));
-    if (std::equal(x, x + 4, track[end]) || system.EvalTangent(x, tangent) != VekMathOK) continue;
+    for (int k = 0; k < 4; ++k) x[k] = std::clamp(track[end][k], part.GetMin(k), part.GetMax(k));
+    std::copy_n(x, 4, own);
+    const bool isInside = std::equal(x, x + 4, track[end]),
+               isOnSeam = std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int k) { return pair.CrossSeam(k, own); });
+    if ((isInside && !isOnSeam) || system.EvalTangent(x, tangent) != VekMathOK) continue;
     const double* const next = track[end == 0 ? 1 : last - 1];
     for (int k = 0; k < 4; ++k) way[k] = end == 0 ? next[k] - x[k] : x[k] - next[k], along += tangent[k] * way[k];
     for (double& t : tangent) t = along < 0 ? -t : t;
     track.GetVector(end, own);
+    constexpr double kSame = 1e-4;  // a cosine: else the direction is that on the other side of the seam
+    if (isInside && pair.ComputeCosine(own, tangent) > 1 - kSame) continue;
     if (pair.ComputeCosine(own, way) > pair.ComputeCosine(tangent, way)) std::copy_n(own, 4, tangent);  // a branch
     for (int k = 0; k < 4; ++k)
       if (pair.IsPole(k, x[k])) tangent[k ^ 1] = own[k ^ 1];  // there any longitude solves the system
@@ -236,7 +244,7 @@ class ArcMaker {
     if (smoothPart_) {
       VekMathIntervalND inner = part;
       VekMathSetOfPointsNDWithVectors moved = track;
-      if (LeaveUpperSidesOut(pair_, system_, inner, moved) && Try(kFew, inner, moved, sets) == kGood) return true;
+      if (LeaveSidesOut(pair_, system_, inner, moved) && Try(kFew, inner, moved, sets) == kGood) return true;
     }
     // Where few arcs leave the surfaces, more are needed. Beside a pole the longitude turns within less than a
     // resolution: there arcs must be shorter still.
@@ -253,7 +261,7 @@ class ArcMaker {
   bool FollowOverLines(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
     VekMathIntervalND part = part_;
     VekMathSetOfPointsNDWithVectors moved = track;
-    if (smoothPart_) LeaveUpperSidesOut(pair_, system_, part, moved);
+    if (smoothPart_) LeaveSidesOut(pair_, system_, part, moved);
     std::vector<int> nodes;
     const auto finer = VekAddPlacesBesideLines(pair_, system_, part, moved, nodes);
     return finer && Try({true, 1, false}, part, *finer, sets, nodes) == kGood;

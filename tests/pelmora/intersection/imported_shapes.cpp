@@ -780,4 +780,38 @@ TEST(ImportedShapes, ABallOfUnevenArcsHasEdgesThatBendEvenly) {
   }
 }
 
+// Where the speed of parameters leaps, edges end. Short ones have no place between their ends, which lie in the next
+// arc of a pipe as well as in their own.
+TEST(ImportedShapes, PipesOfUnevenArcsHaveEdgesThatBendEvenly) {
+  constexpr double kRadii[] = {13, 9}, kLength = 40;
+  const TestModel m;
+  for (int turn = 0; turn < 24; ++turn) {
+    VekSurface* pipes[2];
+    for (const int i : {0, 1}) {
+      const VekMathTransformation place(i == 0 ? 0 : 0.3 + 0.1 * turn,
+                                        VekMathLine(VekMathPoint(0, 0, 0), VekMathVector(1, 0.2, 0))),
+          spin(0.7 * turn * (i + 1), VekMathLine(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1)));
+      VekMathGridOfPoints poles(9, 2);
+      std::vector<double> weights;
+      for (int k = 0; k < 18; ++k) {
+        const auto& [x, y] = kImportedCorners[k % 9];
+        poles(k % 9, k / 9) = place * spin * VekMathPoint(kRadii[i] * x, kRadii[i] * y, k < 9 ? -kLength : kLength);
+        weights.push_back(std::pow(0.5, 0.5 * (k % 9 % 2)));
+      }
+      pipes[i] = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 3, 4, 7}, {2, 2, 2}), MakeKnots(1, {0, 2 * kLength}),
+                                               1, poles, weights.data());
+    }
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, pipes[0], pipes[1], VekSkillRunNow));
+    EXPECT_GT(op->GetNumberOfCurves(), 0);
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const std::unique_ptr<VekMaxCurveCurvature> bend(
+          VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+      bend->Run();
+      EXPECT_LT(bend->GetMaxCurvature(), 1) << turn;
+    }
+  }
+}
+
 }  // namespace
