@@ -1,6 +1,7 @@
 #include "pelmora/blend/VekDraftSurfaceTool.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekCloneManager.h"
 #include "VekConic.h"
@@ -15,6 +16,7 @@
 #include "VekMathCircle.h"
 #include "VekPConic.h"
 #include "VekPCurve.h"
+#include "VekReachOverKink.h"
 #include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
@@ -154,13 +156,66 @@ static Place Add(const Place& to, const VekMathVector& change, const Number& sha
   return to + Place(share * change[0], share * change[1], share * change[2]);
 }
 
+// A row of the draft, or a joint over which a patch leads that reaches so far before and behind it.
+struct Mark {
+  double t, reach[2] = {0, 0};
+};
+
 // Where a line goes over smoothly into an arc, a row has the bend of one of them. On the other side the draft would
-// bend nearly twice as much as the arc. So there are two rows, one beside the joint on each side.
-static bool IsSmooth(const VekCurve& profile, double t, double beside) {
-  constexpr double kLeastCorner = 0.01;  // radians
-  const VekMathVector before = profile.EvalFirstDeriv(profile.CreateParam(t - beside)),
-                      behind = profile.EvalFirstDeriv(profile.CreateParam(t + beside));
-  return (before ^ behind).Norm() <= kLeastCorner * (before * behind);
+// bend nearly twice as much as the arc. So one patch leads over the joint, but for corners. The longer it is, the less
+// it bends, and most evenly where it reaches farther to the side that bends more, whatever the speeds of both.
+static Mark MarkJoint(const VekDraftRulings& rulings, const VekSimpleDraftSurfaceCreationData& draft, double t) {
+  constexpr double kLeastCorner = 0.01, kHair = 1e-8, kLess = 0.7;  // radians; of the draft; of the farther reach
+  constexpr double kMostOff = 0.05, kSlip = 0.5;  // in resolutions: off the draft; along it, which shows in parameters
+  const double resolution = draft.neutral->GetToleranceObject().Resolution();
+  const double length = draft.limits.GetHighParam() - draft.limits.GetLowParam(), hair = kHair * length;
+  if (t - hair <= draft.limits.GetLowParam() || t + hair >= draft.limits.GetHighParam()) return {t};
+  if (!(rulings.EvalRoom(t - hair) > 0 && rulings.EvalRoom(t + hair) > 0)) return {t};
+  const VekRuling sides[] = {rulings.Expand(t - hair), rulings.Expand(t + hair)};
+  const auto take = [](const Place& place, int order) {
+    const int k = VekJetIndex(order, 0);
+    return VekMathVector(place.x[0].c[k], place.x[1].c[k], place.x[2].c[k]) * (order == 2 ? 2. : 1.);
+  };
+  const VekMathVector before = take(sides[0].point, 1), behind = take(sides[1].point, 1);
+  const bool standsStill = std::min(before.Norm(), behind.Norm()) * length <= resolution;
+  if (standsStill || !((before ^ behind).Norm() <= kLeastCorner * (before * behind))) return {t};
+  VekMathVector normal = (before + behind) ^ take(sides[0].direction, 0);
+  normal.Normalize();
+  double reach = length;
+  for (const double height : {draft.height1, 0., draft.height2}) {
+    const auto change = [&](int order) {
+      return take(sides[1].point, order) - take(sides[0].point, order) +
+             (take(sides[1].direction, order) - take(sides[0].direction, order)) * height;
+    };
+    const VekMathVector kink = change(1), jump = change(2);
+    const double off[] = {std::fabs(kink * normal), std::fabs(jump * normal)};
+    const double slip[] = {(kink ^ normal).Norm(), (jump ^ normal).Norm()};
+    reach = std::min({reach, VekGetReachOverKink(off[0], off[1], kMostOff * resolution),
+                      VekGetReachOverKink(slip[0], slip[1], kSlip * resolution)});
+  }
+  const double bends[] = {std::fabs(take(sides[0].point, 2) * normal) / before.SquareNorm(),
+                          std::fabs(take(sides[1].point, 2) * normal) / behind.SquareNorm()};
+  return {t, {bends[0] < bends[1] ? kLess * reach : reach, bends[0] < bends[1] ? reach : kLess * reach}};
+}
+
+// Returns the rows by stretches: between two of them, one patch leads over a joint.
+static std::vector<std::vector<double>> DivideAtJoints(std::vector<Mark> marks, double least) {
+  constexpr double kMost = 1. / 3;  // of the way to the next mark
+  std::stable_sort(marks.begin(), marks.end(), [](const Mark& a, const Mark& b) { return a.t < b.t; });
+  const double high = marks.back().t;
+  marks.erase(std::unique(marks.begin(), marks.end(), [&](const Mark& a, const Mark& b) { return b.t - a.t < least; }),
+              marks.end());
+  marks.back().t = high;
+  std::vector<std::vector<double>> stretches = {{marks.front().t}};
+  for (size_t i = 1; i + 1 < marks.size(); ++i) {
+    const auto& [t, reach] = marks[i];
+    const double room = kMost * std::min(t - marks[i - 1].t, marks[i + 1].t - t);
+    const double share = std::min(1., room / std::max(reach[0], reach[1]));
+    stretches.back().push_back(t - share * reach[0]);
+    if (reach[1] > 0) stretches.push_back({t + share * reach[1]});
+  }
+  stretches.back().push_back(high);
+  return stretches;
 }
 
 void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,
@@ -169,9 +224,11 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSet
   const std::unique_ptr<const VekDraftRulings> rulings = VekDraftRulings::Create(draft_);
   const VekTolerance& tolerance = draft_.neutral->GetToleranceObject();
   const double low = draft_.limits.GetLowParam(), high = draft_.limits.GetHighParam();
-  std::vector<double> rows = {low, high};
+  std::vector<Mark> marks = {{low}, {high}};
+  constexpr double kSlight = 1e-3;                           // rounding of control points makes such changes, too
   VekCrvContAnalysis breaks(draft_.neutral, draft_.limits);  // rows stand where the profile's formula changes
   breaks.SetOrder(4);
+  breaks.SetTolerance(kSlight * tolerance.Resolution());
   breaks.Run();
   for (int i = 0; i < breaks.GetNumberOfDiscontinuities(); ++i) {
     constexpr int kBend = 3;
@@ -179,18 +236,11 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSet
     int order;
     double jump;
     breaks.GetDiscontinuity(i, order, at, jump);
-    const double t = at.GetParam(), beside = tolerance.Resolution() / draft_.neutral->EvalFirstDeriv(at).Norm();
-    if (order <= kBend && t - beside > low && t + beside < high && IsSmooth(*draft_.neutral, t, beside))
-      rows.insert(rows.end(), {t - beside, t + beside});
-    else
-      rows.push_back(t);
+    const double t = at.GetParam();
+    if (t > low && t < high) marks.push_back(order <= kBend ? MarkJoint(*rulings, draft_, t) : Mark{t});
   }
   for (const double stop : draft_.criticalParams)
-    if (stop > low && stop < high) rows.push_back(stop);
-  std::sort(rows.begin(), rows.end());
-  rows.erase(std::unique(rows.begin(), rows.end(), [&](double a, double b) { return b - a < tolerance.Epsg(); }),
-             rows.end());
-  rows.back() = high;
+    if (stop > low && stop < high) marks.push_back({stop});
   const auto define = [&](double t) {
     constexpr double kNone = -1e-9;  // where the room ends there may be a last ruling
     const double room = rulings->EvalRoom(t);
@@ -213,19 +263,21 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSet
     return ruling;
   };
   const double longest = std::max(-draft_.height1, draft_.height2);
-  const VekSectionTable table =
-      VekSampleRulings(define, rows, {0.1 * tolerance.Resolution(), longest, tolerance.AngularTolerance(), 2});
   VekMathSetOfPointsND* const sets[] = {&points, &first, &second};
   params = VekMathSetOfPointsND(1);
   for (VekMathSetOfPointsND* const set : sets) *set = VekMathSetOfPointsND(6);
-  for (int row = 0; row < table.GetNumberOfRows(); ++row) {
-    params.AddPoint(&table.params[size_t(row)]);
-    for (int order = 0; order < 3; ++order) {
-      const double* const x = table.GetRow(order == 0 ? table.values : order == 1 ? table.d1 : table.d2, row);
-      double both[6];
-      for (int k = 0; k < 3; ++k)
-        both[k] = x[k] + draft_.height1 * x[3 + k], both[3 + k] = x[k] + draft_.height2 * x[3 + k];
-      sets[order]->AddPoint(both);
+  for (const std::vector<double>& stretch : DivideAtJoints(std::move(marks), tolerance.Epsg())) {
+    const VekSectionTable table =
+        VekSampleRulings(define, stretch, {0.1 * tolerance.Resolution(), longest, tolerance.AngularTolerance(), 2});
+    for (int row = 0; row < table.GetNumberOfRows(); ++row) {
+      params.AddPoint(&table.params[size_t(row)]);
+      for (int order = 0; order < 3; ++order) {
+        const double* const x = table.GetRow(order == 0 ? table.values : order == 1 ? table.d1 : table.d2, row);
+        double both[6];
+        for (int k = 0; k < 3; ++k)
+          both[k] = x[k] + draft_.height1 * x[3 + k], both[3 + k] = x[k] + draft_.height2 * x[3 + k];
+        sets[order]->AddPoint(both);
+      }
     }
   }
 }

@@ -1051,19 +1051,24 @@ TEST(DraftSurfaces, BendNoMoreThanTheArcsOfTheirProfile) {
   constexpr double kRadius = 10, kArc = kRadius * VekPIBY2, kLine = 20;
   const VekMathPoint poles[] = {{10, 10, 0}, {10, 0, 0}, {0, 0, 0}, {-10, 0, 0}, {-20, 0, 0}};
   const double weights[] = {1, std::sqrt(0.5), 1, 1, 1};
-  VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(2, {0, kArc, kArc + kLine}, {2}), 1,
-                                                            VekMathSetOfPoints(poles, 5), weights);
-  const std::unique_ptr<VekDraftSurfaceComputer> computer(CreateDraftSurfaceComputer(
-      model.factory, outline, 1, VekMathDirection(kUp), 0, -30, 0, nullptr, nullptr, VekSkillUnrun, model.newest));
-  VekMathSetOfPointsND* mapping = nullptr;
-  const VekSurface* const wall = computer->CreateDraftSurface(mapping);
-  ASSERT_TRUE(wall);
-  double most = 0;
-  for (double beside = -0.005; beside < 0.005; beside += 1e-5) {
-    VekMathVector along, unused, bend, unused2, unused3;
-    const VekSurParam at = wall->CreateParam(kArc + beside, 0);
-    wall->EvalFirstDeriv(at, along, unused), wall->EvalSecondDeriv(at, bend, unused2, unused3);
-    most = std::max(most, (along ^ bend).Norm() / std::pow(along.Norm(), 3));
+  const struct {
+    double span, most;  // the line's parameters, which may run slower than those of the arc
+  } lines[] = {{kLine, 1.2}, {kLine / 4, 1.5}};
+  for (const auto& line : lines) {
+    VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(2, {0, kArc, kArc + line.span}, {2}), 1,
+                                                              VekMathSetOfPoints(poles, 5), weights);
+    const std::unique_ptr<VekDraftSurfaceComputer> computer(CreateDraftSurfaceComputer(
+        model.factory, outline, 1, VekMathDirection(kUp), 0, -30, 0, nullptr, nullptr, VekSkillUnrun, model.newest));
+    VekMathSetOfPointsND* mapping = nullptr;
+    const VekSurface* const wall = computer->CreateDraftSurface(mapping);
+    ASSERT_TRUE(wall);
+    double most = 0;
+    for (double beside = -0.005; beside < 0.005; beside += 1e-5) {
+      VekMathVector along, unused, bend, unused2, unused3;
+      const VekSurParam at = wall->CreateParam(kArc + beside, 0);
+      wall->EvalFirstDeriv(at, along, unused), wall->EvalSecondDeriv(at, bend, unused2, unused3);
+      most = std::max(most, (along ^ bend).Norm() / std::pow(along.Norm(), 3));
+    }
+    EXPECT_LT(most, line.most / kRadius) << line.span;
   }
-  EXPECT_LT(most, 1.2 / kRadius);
 }
