@@ -166,6 +166,7 @@ struct Mark {
 // it bends, and most evenly where it reaches farther to the side that bends more, whatever the speeds of both.
 static Mark MarkJoint(const VekDraftRulings& rulings, const VekSimpleDraftSurfaceCreationData& draft, double t) {
   constexpr double kLeastCorner = 0.01, kHair = 1e-8, kLess = 0.7;  // radians; of the draft; of the farther reach
+  constexpr double kForwards = 3;                                   // times the way by which a border leaps
   constexpr double kMostOff = 0.05, kSlip = 0.5;  // in resolutions: off the draft; along it, which shows in parameters
   const double resolution = draft.neutral->GetToleranceObject().Resolution();
   const double length = draft.limits.GetHighParam() - draft.limits.GetLowParam(), hair = kHair * length;
@@ -181,18 +182,25 @@ static Mark MarkJoint(const VekDraftRulings& rulings, const VekSimpleDraftSurfac
   if (standsStill || !((before ^ behind).Norm() <= kLeastCorner * (before * behind))) return {t};
   VekMathVector normal = (before + behind) ^ take(sides[0].direction, 0);
   normal.Normalize();
-  double reach = length;
+  double reach = length, least = 0;
   for (const double height : {draft.height1, 0., draft.height2}) {
     const auto change = [&](int order) {
       return take(sides[1].point, order) - take(sides[0].point, order) +
              (take(sides[1].direction, order) - take(sides[0].direction, order)) * height;
     };
-    const VekMathVector kink = change(1), jump = change(2);
+    const VekMathVector leap = change(0), kink = change(1), jump = change(2);
+    // Rulings turn at a slight kink. The border there must not run back for it.
+    const auto getSpeed = [&](const VekRuling& side) {
+      return (take(side.point, 1) + take(side.direction, 1) * height).Norm();
+    };
+    const double speed = std::min(getSpeed(sides[0]), getSpeed(sides[1]));
+    if (speed > 0) least = std::max(least, kForwards * leap.Norm() / speed);
     const double off[] = {std::fabs(kink * normal), std::fabs(jump * normal)};
     const double slip[] = {(kink ^ normal).Norm(), (jump ^ normal).Norm()};
     reach = std::min({reach, VekGetReachOverKink(off[0], off[1], kMostOff * resolution),
                       VekGetReachOverKink(slip[0], slip[1], kSlip * resolution)});
   }
+  reach = std::max(reach, least);
   const double bends[] = {std::fabs(take(sides[0].point, 2) * normal) / before.SquareNorm(),
                           std::fabs(take(sides[1].point, 2) * normal) / behind.SquareNorm()};
   return {t, {bends[0] < bends[1] ? kLess * reach : reach, bends[0] < bends[1] ? reach : kLess * reach}};
