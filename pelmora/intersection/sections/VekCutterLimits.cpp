@@ -281,7 +281,11 @@ VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places,
     const double chord = std::hypot((next.on[0] - last.on[0]) * speed_[0], (next.on[1] - last.on[1]) * speed_[1]),
                  least = kLeastSag * pair_.resolution + kSag * chord;
     Place sag{least, least};
+    constexpr double kFar = 2;  // chords: so far no line bends between two places
+    const Window window = GetWindow(VekLerp(last.on, next.on, 0.5));
+    const bool isFar = std::max(GetExcess(window, last), GetExcess(window, next)) < -kFar * chord;
     for (const double share : kShares) {
+      if (isFar) break;
       const Stop between = MakeStop(FindOnLine(last, next, share, course), last.on);
       for (const size_t k : {0, 1})
         if (!between.isBesidePole)

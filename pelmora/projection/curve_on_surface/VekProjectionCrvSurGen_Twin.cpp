@@ -113,6 +113,7 @@ bool VekProjectionCrvSurGen::ProjectOnTwin(const std::shared_ptr<VekProjectionPa
 // Rounding leaves kinks between the patches of a flat face. The curve may run between the normals of two patches, where
 // it has no feet.
 void VekProjectionCrvSurGen::IgnoreKinks(VekProjectionPair& pair) const {
-  if (!direction_ && HasKinks(*surface_, onSurface_))
-    pair.SetShape(VekMeantShape::Find(*surface_, onSurface_, *curve_, pair.resolution));
+  if (direction_) return;
+  const auto shape = VekMeantShape::Find(*surface_, onSurface_, *curve_, pair.resolution);
+  if (shape && HasKinks(*surface_, onSurface_)) pair.SetShape(shape);
 }
