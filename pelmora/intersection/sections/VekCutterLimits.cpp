@@ -253,7 +253,7 @@ void VekCutterLimits::Divide(Stop a, Stop b, const Place& sag, Course course, St
 
 static constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
 // Between two places a line may lead half around a pipe: at these shares of the way it shows how far it bends.
-static constexpr double kShares[] = {0.25, 0.5, 0.75};
+static constexpr double kShares[] = {0.4, 0.2, 0.7};  // the first one tells of a line that sways, too
 
 // Mostly a plane reaches far beyond the lines on it.
 bool VekCutterLimits::AreFarInside(const std::vector<Place>& places, Course course) const {
@@ -281,15 +281,18 @@ VekCutterLimits::Stops VekCutterLimits::Divide(const std::vector<Place>& places,
     const double chord = std::hypot((next.on[0] - last.on[0]) * speed_[0], (next.on[1] - last.on[1]) * speed_[1]),
                  least = kLeastSag * pair_.resolution + kSag * chord;
     Place sag{least, least};
-    constexpr double kFar = 2;  // chords: so far no line bends between two places
+    constexpr double kFar = 2, kSlight = 0.02;  // chords: so far no line bends between two places; so little tells all
     const Window window = GetWindow(VekLerp(last.on, next.on, 0.5));
     const bool isFar = std::max(GetExcess(window, last), GetExcess(window, next)) < -kFar * chord;
     for (const double share : kShares) {
       if (isFar) break;
       const Stop between = MakeStop(FindOnLine(last, next, share, course), last.on);
-      for (const size_t k : {0, 1})
-        if (!between.isBesidePole)
-          sag[k] = std::max(sag[k], std::abs(between.on[k] - std::lerp(last.on[k], next.on[k], share)) * speed_[k]);
+      double bend = 0;
+      for (const size_t k : {0, 1}) {
+        const double away = std::abs(between.on[k] - std::lerp(last.on[k], next.on[k], share)) * speed_[k];
+        if (!between.isBesidePole) sag[k] = std::max(sag[k], away), bend = std::max(bend, away);
+      }
+      if (!between.isBesidePole && bend <= kSlight * chord) break;
     }
     Divide(last, next, sag, course, stops);
   }
