@@ -1,6 +1,7 @@
 #include "VekMeantSection.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VekAlignedShapes.h"
@@ -92,6 +93,7 @@ class Meeting {
 
  private:
   bool Run(const VekAlignedShape::Meeting& found);
+  bool HasDoubles() const;
 
   struct Guide {
     VekTemporary<VekPCurve> sides[2];
@@ -159,7 +161,27 @@ bool Meeting::Run(const VekAlignedShape::Meeting& found) {
       for (int& number : guide.numbers) number = number == lost ? kept : number;
   }
   std::erase_if(guides_, isScrap);
-  return op_->GetNumberOfSurfaces() == 0;
+  return op_->GetNumberOfSurfaces() == 0 && !HasDoubles();
+}
+
+// Whether a curve runs along another one. Where shapes touch in a border but for a hair, it may be told twice in part:
+// then that pair is not what was meant.
+bool Meeting::HasDoubles() const {
+  const auto lieOn = [&](const VekEdgeCurve& curve, const VekEdgeCurve& other) {
+    return std::ranges::all_of(std::array{0.37, 0.61}, [&](double share) {
+      const VekCrvLimits limits = curve.GetLimits();
+      const VekMathPoint at =
+          curve.EvalPoint(curve.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)));
+      VekCrvParam foot;
+      return other.GetBoundingBox(other.GetLimits()).IsContaining(at, pair_->resolution) &&
+             other.InvertPoint(at, other.GetLimits(), foot) &&
+             other.EvalPoint(foot).DistanceTo(at) <= pair_->resolution;
+    });
+  };
+  return std::ranges::any_of(guides_, [&](const Guide& guide) {
+    return std::ranges::any_of(guides_,
+                               [&](const Guide& other) { return &other != &guide && lieOn(*guide.edge, *other.edge); });
+  });
 }
 
 bool Meeting::IsClear() const {
