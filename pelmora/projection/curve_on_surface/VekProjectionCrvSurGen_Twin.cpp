@@ -4,6 +4,7 @@
 #include <numeric>
 #include <utility>
 
+#include "VekNurbsShape.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekMeantShape.h"
@@ -113,7 +114,10 @@ bool VekProjectionCrvSurGen::ProjectOnTwin(const std::shared_ptr<VekProjectionPa
 // Rounding leaves kinks between the patches of a flat face. The curve may run between the normals of two patches, where
 // it has no feet.
 void VekProjectionCrvSurGen::IgnoreKinks(VekProjectionPair& pair) const {
+  constexpr double kExact = 1e-9;  // in resolutions: patches that keep so close to one shape have no kinks
   if (direction_) return;
+  const auto own = VekNurbsShape::Find(*surface_->GetBasicSurface(), pair.resolution);
+  if (own && own->off <= kExact * pair.resolution) return;
   const auto shape = VekMeantShape::Find(*surface_, onSurface_, *curve_, pair.resolution);
   if (shape && HasKinks(*surface_, onSurface_)) pair.SetShape(shape);
 }
