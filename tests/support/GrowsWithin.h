@@ -9,12 +9,18 @@
 #include <string>
 #include <vector>
 
-// The processor time that a task takes, in seconds.
+// The processor time that a task takes, in seconds. Sanitizers make it eight times as long; then half of that counts,
+// so that a busy machine doesn't fail a test.
 template <class Task>
 double TimeOf(const Task& task) {
+#ifdef PELMORA_SANITIZED
+  constexpr double kSlowness = 4;
+#else
+  constexpr double kSlowness = 1;
+#endif
   const std::clock_t start = std::clock();
   task();
-  return double(std::clock() - start) / CLOCKS_PER_SEC;
+  return double(std::clock() - start) / CLOCKS_PER_SEC / kSlowness;
 }
 
 // Whether `measure(large)` is less than `most` times `measure(small)`; both return a time. Other programs and cold
