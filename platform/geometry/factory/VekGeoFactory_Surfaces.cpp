@@ -16,6 +16,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSpreadOverArcs.h"
+#include "VekStraighten.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 
@@ -33,15 +34,9 @@ VekPlane* VekGeoFactory::CreatePlane(const VekMathPoint& origin, const VekMathPo
 
 namespace {
 
-// The axis system with right angles, about the same third direction. Typed directions have few decimals; a pipe would
-// not be round, and a turned surface would miss its profile.
-VekMathAxis Straighten(const VekMathAxis& axis) {
-  VekCreation::RequireFinite(axis.GetOrigin());
-  VekMathVector x, y, z;
-  axis.GetDirections(x, y, z);
-  if (std::max({std::fabs(x * y), std::fabs(y * z), std::fabs(z * x)}) <= 1e-12) return axis;
-  const VekMathVector second = (z ^ x) * ((z ^ x) * y < 0 ? -1 : 1);
-  return {axis.GetOrigin(), x - z * (x * z), second, z};
+VekMathAxis Straighten(const VekMathAxis& typed) {
+  VekCreation::RequireFinite(typed.GetOrigin());
+  return VekStraighten(typed);
 }
 
 // Puts two ends into increasing order; false when they are one.

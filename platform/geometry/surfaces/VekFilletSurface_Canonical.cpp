@@ -11,6 +11,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekSectionTable.h"
 #include "VekSphere.h"
+#include "VekStraighten.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
 
@@ -98,8 +99,8 @@ VekSurface* AsCylinder(VekGeoFactory* holder, const std::vector<Section>& sectio
     last = height;
   }
   // u from contact 1 to contact 2, v along the track: a left-handed axis system when these two directions require it.
-  const VekMathAxis frame(start.center, Unit(start.first), Unit(across), axis);
-  return VekMakeGeometry<VekCylinder>(holder, frame, radius, 0.0, length, 0.0, start.angle);
+  const VekMathAxis frame(start.center, start.first, across, axis);
+  return VekMakeGeometry<VekCylinder>(holder, VekStraighten(frame), radius, 0.0, length, 0.0, start.angle);
 }
 
 // The angles of the contacts above the plane of the track, seen from the centre; false when they change.
@@ -198,8 +199,8 @@ VekSurface* AsTorus(VekGeoFactory* holder, const std::vector<Section>& sections,
   const double turn = TotalTurn(spokes, axis, tolerance / major);
   if (std::fabs(turn) * major <= tolerance || std::fabs(turn) > Vek2PI) return nullptr;
   const VekMathVector x = Unit(spokes.front()), y = (axis ^ x) * (turn < 0 ? -1 : 1);
-  return VekMakeGeometry<VekTorus>(holder, VekMathAxis(VekMathPoint(origin), x, y, axis), major, 0.0, std::fabs(turn),
-                                   radius, b0, b1);
+  return VekMakeGeometry<VekTorus>(holder, VekStraighten({VekMathPoint(origin), x, y, axis}), major, 0.0,
+                                   std::fabs(turn), radius, b0, b1);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Offsets and rolling balls whose shapes are known beforehand.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <functional>
@@ -456,6 +457,27 @@ TEST(SurfaceBlends, BallAroundACylinderAndInACorner) {
                         0);
   EXPECT_TRUE(border->IsATypeOf(VekPointOnSurface::kType) != other->IsATypeOf(VekPointOnSurface::kType));
   EXPECT_EQ(unused, nullptr);
+}
+
+// Contacts with typed supports lean along the track by a hair. A pipe with skew directions would not be round.
+TEST(SurfaceBlends, StayRoundBetweenTypedSupports) {
+  const SurfaceScene scene;
+  constexpr double kLean = 2e-5;
+  const Rows straight({0, 1, 2, 3}, 10, [](double t, double* row) {
+    PutRow(row, VekMathPoint(t + kLean, 0, 0), VekMathPoint(t, 2, 2), VekMathPoint(t, 0, 2), VekPIBY2);
+  });
+  const Rows around({0, 1, 2, 3}, 10, [](double t, double* row) {
+    const double c = std::cos(t), s = std::sin(t), up = kLean * std::cos(2 * t);
+    PutRow(row, VekMathPoint(7 * c, 7 * s, up), VekMathPoint(5 * c, 5 * s, 2 + up), VekMathPoint(7 * c, 7 * s, 2 + up),
+           VekPIBY2);
+  });
+  for (const Rows* const rows : {&straight, &around}) {
+    const VekFilletSurface* const fillet = Ball{scene.factory, nullptr, nullptr}.Roll(*rows, 2);
+    ASSERT_TRUE(fillet->GetBasicSurface()->IsATypeOf(VekCanonicalSurface::kType));
+    VekMathVector x, y, z;
+    static_cast<const VekCanonicalSurface*>(fillet->GetBasicSurface())->GetAxis().GetDirections(x, y, z);
+    EXPECT_LE(std::max({std::fabs(x * y), std::fabs(y * z), std::fabs(z * x)}), 1e-12);
+  }
 }
 
 // The start and the end of a closed contact are one point of the blend, yet a whole turn is a whole border.
