@@ -46,8 +46,9 @@ class PELMORA_EXPORT VekTangentLinePCrvPCrvCx2 : public VekTangentLinePCrvPCrv {
 
   void RunOnPLines();
   void RunOnPCurves();
-  void Search(const VekCrvLimits& on1, const VekCrvLimits& on2, const std::vector<VekTouch>& touches);
-  void Add(const Solution& solution);
+  void Search(const VekPCurve* const curves[2], const std::array<VekCrvLimits, 2>& parts,
+              const std::vector<VekTouch>& touches);
+  void Add(const Solution& found);
   bool IsOnSurface(const Solution& solution) const;
   const Solution& GetCurrent(const char* getter) const;
 

@@ -133,15 +133,18 @@ VekMathPoint VekContactSearch::GetCentre(const Solution& solution) const {
   return {contact.point[0] - aside * contact.tangent[1], contact.point[1] + aside * contact.tangent[0], 0};
 }
 
-// Whether a circle that touches the curves about the same places was found. Simple solutions are never the same.
+// Whether a circle that touches the curves about the same places was found. Simple solutions are the same only where a
+// curve closes: there one may count as its end.
 bool VekContactSearch::IsCircleKnown(const Solution& solution, bool isSingular) const {
-  const double near = kShortFamily * tolerance_.Resolution();
+  const double same = tolerance_.Resolution(), near = kShortFamily * same;
   const VekMathPoint centre = GetCentre(solution);
   bool isKnown = false;
   centres_.VisitNear(centre, near, [&](size_t i) {
-    bool isSame = (isSingular || areSingular_[i]) && GetCentre(solutions_[i]).DistanceTo(centre) <= near;
+    const bool areSimple = !isSingular && !areSingular_[i];
+    bool isSame = GetCentre(solutions_[i]).DistanceTo(centre) <= (areSimple ? same : near);
     for (size_t k = 0; k < curves_.size(); ++k)
-      isSame = isSame && solutions_[i][k].point.DistanceTo(solution[k].point) <= kOneContact * radius_->radius;
+      isSame = isSame && solutions_[i][k].point.DistanceTo(solution[k].point) <=
+                             (areSimple ? same : kOneContact * radius_->radius);
     isKnown = isKnown || isSame;
   });
   return isKnown;

@@ -10,6 +10,8 @@
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekPlacesInSpace.h"
+#include "VekSmoothCurves.h"
+#include "VekSmoothEdge.h"
 #include "VekSurface.h"
 #include "VekTangentLineTools.h"
 #include "VekToleranceOf.h"
@@ -261,13 +263,17 @@ std::array<double, 2> Finder::GetSlack(const VekCircleContact& contact) const {
   constexpr double kMost = 0.01;  // of the curve, which may stand still there
   const double most = kMost * (contact.limits.GetHighParam() - contact.limits.GetLowParam());
   std::array<double, 2> slack{};
+  VekSurParam at[2];
+  VekMathVector2D tangents[2];
   for (const size_t end : {0, 1}) {
-    VekSurParam unused;
-    VekMathVector2D tangent;
     contact.curve->EvalUV(end ? contact.limits.GetHigh() : contact.limits.GetLow(),
-                          VekCrvEvalCommand::EvalUpToFirstDerivative, &unused, &tangent);
-    slack[end] = std::min(tolerance_.Resolution() / tangent.Norm(), most);
+                          VekCrvEvalCommand::EvalUpToFirstDerivative, &at[end], &tangents[end]);
+    slack[end] = std::min(tolerance_.Resolution() / tangents[end].Norm(), most);
   }
+  // A smooth closed curve has no end: there a contact would be found twice.
+  if (at[0].DistanceTo(at[1]) <= tolerance_.Resolution() && tangents[0] * tangents[1] > 0 &&
+      tangents[0].IsParallel(tangents[1], VekTangentSine))
+    return {};
   return slack;
 }
 
@@ -513,5 +519,15 @@ VekTangentCircles VekFindTangentCircles(VekGeoFactory* factory, VekSoftwareConfi
   if (on == contacts.end()) return Finder(factory, configuration, model, largestRadius).Run(contacts);
   // Parameters may be much shorter or longer than the surface; where they are about lengths, the model's values serve.
   const double ratio = std::pow(10, std::round(std::log10(VekGetResolutionUV(on->curve) / model.Resolution())));
-  return Finder(factory, configuration, VekTolerance(ratio * model.Scale()), largestRadius).Run(contacts);
+  VekSmoothCurves smooth;
+  Contacts searched = contacts;
+  for (VekCircleContact& contact : searched)
+    if (contact.curve) contact.curve = smooth.Get(contact.curve);
+  VekTangentCircles found =
+      Finder(factory, configuration, VekTolerance(ratio * model.Scale()), largestRadius).Run(searched);
+  for (VekTangentCircle& circle : found.circles)
+    for (size_t i = 0; i < contacts.size(); ++i)
+      if (VekCrvParam& at = circle.contacts[i].param; contacts[i].curve)
+        at = VekSmoothCurves::GetPlaceOn(contacts[i].curve, at);
+  return found;
 }

@@ -34,6 +34,7 @@ VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareCo
 }
 
 VekCornerPCrvPCrvCx2::~VekCornerPCrvPCrvCx2() {
+  smooth_.Clear();
   curves_[0] = curves_[1] = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the curves
 }
@@ -65,7 +66,7 @@ bool VekCornerPCrvPCrvCx2::IsOffsetDegenerated(int i) const {
 }
 
 int VekCornerPCrvPCrvCx2::RunOperator() {
-  corners_.Clear();
+  corners_.Clear(), smooth_.Clear();
   if (VekReportIf(!GetFactory())) return 1;
   VekRequireFinite(*this, "Radius", radius_);
   if (indication_) VekRequireFinite(*this, "VekPointOnSurface", (*indication_)[0], (*indication_)[1]);
@@ -127,7 +128,7 @@ void VekCornerPCrvPCrvCx2::AddBesideEnds(std::vector<VekCircleContact> contacts)
       params[i] = circle.contacts[i].param;
       if (params[i] < limits.GetLow()) params[i] = limits.GetLow();
       if (params[i] > limits.GetHigh()) params[i] = limits.GetHigh();
-      const VekMathPoint2D centre = VekCornerContact(curves_[i], params[i]).GetCentre(radius_, sides_[i]);
+      const VekMathPoint2D centre = VekCornerContact(smooth_.Get(curves_[i]), params[i]).GetCentre(radius_, sides_[i]);
       isBeside = isBeside && centre.DistanceTo(circle.centre) <= resolution;
     }
     if (isBeside) corners_.Add(params[0], params[1]);
@@ -155,7 +156,7 @@ VekPCurve* VekCornerPCrvPCrvCx2::GetCircle() {
       isAtEnd[i] = VekIsNear(curves_[i], params[i], limits.GetLow(), resolution) ||
                    VekIsNear(curves_[i], params[i], limits.GetHigh(), resolution);
   }
-  const VekCornerContact first(curves_[0], params[0]), second(curves_[1], params[1]);
+  const VekCornerContact first(smooth_.Get(curves_[0]), params[0]), second(smooth_.Get(curves_[1]), params[1]);
   // A contact at an end may be slightly wrong. Then the centre follows from the other one.
   const VekMathPoint2D centres[2] = {first.GetCentre(radius_, sides_[0]), second.GetCentre(radius_, sides_[1])};
   const VekMathPoint2D centre = !isAtEnd[0]   ? centres[0]

@@ -7,6 +7,7 @@
 #include "VekCrvLimits.h"
 #include "VekLocked.h"
 #include "VekNamedOperator.h"
+#include "VekSmoothCurves.h"
 #include "pelmora/construction/VekCornerPCrvPCrv.h"
 
 class VekPointOnSurface;
@@ -51,6 +52,7 @@ class VekCornerPCrvPCrvCx2 final : public VekNamedOperator<VekCornerPCrvPCrv, "V
   void AddBesideEnds(std::vector<VekCircleContact> contacts);
 
   VekLocked<const VekPCurve> curves_[2];
+  VekSmoothCurves smooth_;   // of them
   const int givenSides_[2];  // 0: by the indication
   std::optional<VekMathPoint2D> indication_;
   const double radius_;

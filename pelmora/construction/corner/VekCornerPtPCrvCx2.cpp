@@ -44,7 +44,7 @@ VekCrvLimits VekCornerPtPCrvCx2::GetLimits() const {
 }
 
 int VekCornerPtPCrvCx2::RunOperator() {
-  corners_.Clear();
+  corners_.Clear(), smooth_.Clear();
   if (VekReportIf(!GetFactory() || (givenSide_ == 0 && !indication_))) return 1;
   VekRequireFinite(*this, "Radius", radius_);
   VekRequireFinite(*this, "VekPointOnSurface", point_.uv[0], point_.uv[1]);
@@ -78,10 +78,10 @@ bool VekCornerPtPCrvCx2::IsCircleTooShort() const {
   return corners_.GetCurrent() && corners_.GetCurrent()->IsCircleTooShort();
 }
 
-VekCornerArc VekCornerPtPCrvCx2::GetArc(const VekCornerResult& corner) const {
+VekCornerArc VekCornerPtPCrvCx2::GetArc(const VekCornerResult& corner) {
   VekCrvParam param;
   corner.GetParam(param, 1);
-  const VekCornerContact contact(curve_, param);
+  const VekCornerContact contact(smooth_.Get(curve_), param);
   return VekCornerArc(contact.GetCentre(radius_, side_), radius_, contact.point, point_.uv,
                       indication_ ? &indication_->uv : nullptr, contact.tangent, VekGetResolutionUV(curve_));
 }

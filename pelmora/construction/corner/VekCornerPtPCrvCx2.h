@@ -5,6 +5,7 @@
 #include "VekCorners.h"
 #include "VekCrvLimits.h"
 #include "VekLocked.h"
+#include "VekSmoothCurves.h"
 #include "VekTimedOperator.h"
 #include "pelmora/construction/VekCornerPtPCrv.h"
 
@@ -47,9 +48,10 @@ class VekCornerPtPCrvCx2 final : public VekTimedOperator<VekCornerPtPCrv, "VekCo
   };
   class PassingGeometry;
   VekCrvLimits GetLimits() const;
-  VekCornerArc GetArc(const VekCornerResult& corner) const;
+  VekCornerArc GetArc(const VekCornerResult& corner);
 
   VekLocked<const VekPCurve> curve_;
+  VekSmoothCurves smooth_;  // of it
   const Place point_;
   std::optional<Place> indication_;
   const int givenSide_;

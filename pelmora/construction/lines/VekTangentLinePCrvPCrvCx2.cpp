@@ -10,6 +10,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekSearchedPart.h"
+#include "VekSmoothCurves.h"
 #include "VekSurface.h"
 #include "VekTangentLineTools.h"
 #include "VekTolerance.h"
@@ -84,7 +85,8 @@ void VekTangentLinePCrvPCrvCx2::RunOnPLines() {
 
 void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
   const VekTolerance& tolerance = GetModelTolerance();
-  const VekPCurve* const curves[] = {curves_[0], curves_[1]};
+  VekSmoothCurves smooth;
+  const VekPCurve* const curves[] = {smooth.Get(curves_[0]), smooth.Get(curves_[1])};
   if (const auto lines = VekFindTangentsOfCircles(curves, limits_)) {
     for (const Solution& line : *lines) Add(line);
     std::sort(solutions_.begin(), solutions_.end());
@@ -101,34 +103,36 @@ void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
   if (isSingular_) return;
   for (const VekTouch& touch : touches) Add(touch.place);
 
-  for (const auto& [on1, on2] : VekCutAtTouches(curves, limits_, touches)) Search(on1, on2, touches);
+  for (const auto& parts : VekCutAtTouches(curves, limits_, touches)) Search(curves, parts, touches);
   std::sort(solutions_.begin(), solutions_.end());
 }
 
-void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimits& on2,
+void VekTangentLinePCrvPCrvCx2::Search(const VekPCurve* const curves[2], const std::array<VekCrvLimits, 2>& parts,
                                        const std::vector<VekTouch>& touches) {
   if (isSingular_) return;
   VekContactSearch search(GetModelTolerance());
-  for (const int i : {0, 1}) {
-    const VekCrvLimits &part = i == 0 ? on1 : on2, &whole = limits_[i];
-    const double slack[] = {part.GetLowParam() == whole.GetLowParam() ? VekGetSlack(curves_[i], whole, 0) : 0,
-                            part.GetHighParam() == whole.GetHighParam() ? VekGetSlack(curves_[i], whole, 1) : 0};
-    search.AddCurve(curves_[i], part, slack);
+  for (const size_t i : {0, 1}) {
+    const VekCrvLimits &part = parts[i], &whole = limits_[i];
+    const double slack[] = {part.GetLowParam() == whole.GetLowParam() ? VekGetSlack(curves[i], whole, 0) : 0,
+                            part.GetHighParam() == whole.GetHighParam() ? VekGetSlack(curves[i], whole, 1) : 0};
+    search.AddCurve(curves[i], part, slack);
   }
   // The chord runs along both tangents, which are parallel also where it has no direction.
   search.Run({{{{0, 1, 2}}, {-2, 0, 0}, 0}, {{{0, 1, 2}}, {0, -2, 0}, 0}, {{}, {2, -2, 0}, 0}});
   isSingular_ = search.HasContinuum() || search.GaveUp();
   for (const VekContactSearch::Solution& found : search.GetSolutions()) {
     const auto isParted = [&](const VekTouch& touch) {  // by rounding, from the line where the curves touch
-      return VekIsNear(curves_[0], found[0].param, touch.place[0], 2 * touch.GetReach(0)) &&
-             VekIsNear(curves_[1], found[1].param, touch.place[1], 2 * touch.GetReach(1));
+      return VekIsNear(curves[0], found[0].param, touch.place[0], 2 * touch.GetReach(0)) &&
+             VekIsNear(curves[1], found[1].param, touch.place[1], 2 * touch.GetReach(1));
     };
     if (std::none_of(touches.begin(), touches.end(), isParted)) Add({found[0].param, found[1].param});
   }
 }
 
 // Adds each line once. Lines are compared by their contacts in space.
-void VekTangentLinePCrvPCrvCx2::Add(const Solution& solution) {
+void VekTangentLinePCrvPCrvCx2::Add(const Solution& found) {
+  const Solution solution = {VekSmoothCurves::GetPlaceOn(curves_[0], found[0]),
+                             VekSmoothCurves::GetPlaceOn(curves_[1], found[1])};
   const double resolution = GetModelTolerance().Resolution();
   const std::array<VekMathPoint, 2> place = {curves_[0]->EvalPoint(solution[0]), curves_[1]->EvalPoint(solution[1])};
   const VekMathPoint middle = place[0] + 0.5 * (place[1] - place[0]);

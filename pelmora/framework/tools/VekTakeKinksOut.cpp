@@ -3,93 +3,166 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 #include "VekBSpline.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
 #include "VekNurbsBiparData.h"
+#include "VekNurbsData.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 
 namespace {
 
 using Pole = std::array<double, 4>;  // weighted, with the weight
 
-// The rows of control points along one direction of a surface.
+// The control points of a B-spline: of a curve, or whole rows of them along one direction of a surface.
 class Rows {
  public:
-  Rows(VekNurbsBiparData& data, int direction)
-      : data_(data), direction_(direction), dimension_(data.IsRational() ? 4 : 3), rows_(data.GetRows(direction)) {}
+  Rows(VekBSpline& rows, int coordinates, bool isRational)
+      : rows_(rows), coordinates_(coordinates), isRational_(isRational) {}
 
-  // Replaces the row between two patches by a mix of its neighbours, in which both sides have one tangent plane.
-  // Returns whether that moves its points by so little that they were meant to lie there, but by more than rounding.
-  bool Straighten(size_t row, double least, double most) {
-    const size_t count = static_cast<size_t>(rows_.width / dimension_);
-    double square = 0, product = 0, sum = 0;
+  // Takes the kinks out that lie at the knots of these arcs or where the last one meets the first, and returns whether
+  // there were any.
+  bool TakeKinksOut(const VekKnotVector& knots, double resolution) {
+    const int degree = knots.GetDegree();
+    const size_t last = static_cast<size_t>(rows_.GetNumberOfPoles()) - 1;
+    bool isChanged = IsClosed(resolution) && Straighten(last - 1, {last, 0}, 1, resolution);
+    if (knots.IsContinuousOnDomain(1, knots.GetFirstArc(), knots.GetLastArc())) return isChanged;
+    int before = degree + 1;  // knots before the next one, each counted as often as it stands there
+    for (int rank = 2; rank < knots.GetNumberOfKnots(); before += knots.GetKnotMultiplicity(rank++)) {
+      const auto row = static_cast<size_t>(before - 1);
+      if (knots.GetKnotMultiplicity(rank) == degree) isChanged |= Straighten(row - 1, {row, row}, row + 1, resolution);
+    }
+    return isChanged;
+  }
+
+ private:
+  bool IsClosed(double resolution) const {
+    const size_t last = static_cast<size_t>(rows_.GetNumberOfPoles()) - 1;
+    for (size_t i = 0; i < static_cast<size_t>(rows_.width) / GetDimension(); ++i) {
+      const Pole a = Get(0, i), b = Get(last, i);
+      for (size_t k = 0; k < 3; ++k)
+        if (std::fabs(a[k] / a[3] - b[k] / b[3]) > resolution) return false;
+    }
+    return true;
+  }
+  // Replaces the row between two arcs, the last of one and the first of the other, by a mix of its neighbours, in which
+  // both sides have one tangent plane. Returns whether that moves its points by so little that they were meant to lie
+  // there, but by more than rounding.
+  bool Straighten(size_t before, std::array<size_t, 2> joint, size_t behind, double resolution) {
+    constexpr double kLeast = 1e-6;  // in resolutions
+    const size_t count = static_cast<size_t>(rows_.width / GetDimension());
+    double square = 0, product = 0;
     for (size_t i = 0; i < count; ++i) {
-      const Pole a = Get(row - 1, i), b = Get(row, i), c = Get(row + 1, i);
+      const Pole a = Get(before, i), b = Get(joint[0], i), c = Get(behind, i);
       for (size_t k = 0; k < 3; ++k) {
-        const double at = b[k] / b[3], before = a[k] - a[3] * at, behind = c[k] - c[3] * at;
-        square += (behind - before) * (behind - before), product -= (behind - before) * before;
+        const double at = b[k] / b[3], from = a[k] - a[3] * at, to = c[k] - c[3] * at;
+        square += (to - from) * (to - from), product -= (to - from) * from;
       }
     }
     const double share = product / square;  // of the row behind
     if (!(share > 0 && share < 1)) return false;
     std::vector<Pole> mix(count);
-    double farthest = 0;
+    double farthest = 0, sums[2] = {0, 0};
     for (size_t i = 0; i < count; ++i) {
-      const Pole a = Get(row - 1, i), b = Get(row, i), c = Get(row + 1, i);
+      const Pole a = Get(before, i), c = Get(behind, i);
       for (size_t k = 0; k < 4; ++k) mix[i][k] = std::lerp(a[k], c[k], share);
-      for (size_t k = 0; k < 3; ++k) farthest = std::max(farthest, std::fabs(mix[i][k] / mix[i][3] - b[k] / b[3]));
-      sum += b[3] / mix[i][3];
+      for (const size_t side : {0, 1}) {
+        const Pole b = Get(joint[side], i);
+        for (size_t k = 0; k < 3; ++k) farthest = std::max(farthest, std::fabs(mix[i][k] / mix[i][3] - b[k] / b[3]));
+        sums[side] += b[3] / mix[i][3];
+      }
     }
-    if (farthest <= least || !(farthest <= most)) return false;
-    for (size_t i = 0; i < count; ++i)
-      for (size_t k = 0; k < static_cast<size_t>(dimension_); ++k)
-        rows_.poles[GetRank(row, i) + k] = mix[i][k] * sum / static_cast<double>(count);
+    if (farthest <= kLeast * resolution || !(farthest <= resolution)) return false;
+    for (const size_t side : {0, 1})
+      for (size_t i = 0; i < count; ++i)
+        for (size_t k = 0; k < GetDimension(); ++k)
+          rows_.poles[GetRank(joint[side], i) + k] =
+              mix[i][k < coordinates_ ? k : 3] * sums[side] / static_cast<double>(count);
     return true;
   }
 
-  void Store() {
-    const VekKnotVector knots = data_.GetKnots(direction_);
-    data_.SetRows(rows_, direction_);
-    data_.GetKnots(direction_) = knots;  // with the patches that an extension has added
-  }
-
- private:
-  size_t GetRank(size_t row, size_t i) const {
-    return row * static_cast<size_t>(rows_.width) + i * static_cast<size_t>(dimension_);
-  }
+  size_t GetDimension() const { return coordinates_ + isRational_; }
+  size_t GetRank(size_t row, size_t i) const { return row * static_cast<size_t>(rows_.width) + i * GetDimension(); }
   Pole Get(size_t row, size_t i) const {
     Pole pole{0, 0, 0, 1};
-    std::copy_n(&rows_.poles[GetRank(row, i)], dimension_, pole.begin());
+    const double* const from = &rows_.poles[GetRank(row, i)];
+    std::copy_n(from, coordinates_, pole.begin());
+    if (isRational_) pole[3] = from[coordinates_];
     return pole;
   }
 
-  VekNurbsBiparData& data_;
-  const int direction_, dimension_;
-  VekBSpline rows_;
+  VekBSpline& rows_;
+  const size_t coordinates_;  // of a point, before its weight
+  const bool isRational_;
 };
+
+// By the ends of one row of control points: whether arcs join with a kink, or one may lie where the row closes.
+bool MayHaveKinks(const VekKnotVector& knots, const double* first, const double* last, int coordinates,
+                  double resolution) {
+  return !knots.IsContinuousOnDomain(1, knots.GetFirstArc(), knots.GetLastArc()) ||
+         std::equal(first, first + coordinates, last,
+                    [&](double a, double b) { return std::fabs(a - b) <= resolution; });
+}
+
+// Nothing when a curve has no kinks. Corners of polylines are meant.
+std::optional<VekNurbsData> TakeKinksOut(const VekNurbsData& data, double resolution) {
+  const VekKnotVector& knots = data.GetKnots();
+  if (knots.GetDegree() < 2 || !MayHaveKinks(knots, data.GetPole(1), data.GetPole(data.GetNumberOfControlPoints()),
+                                             data.GetCoordinates(), resolution))
+    return std::nullopt;
+  VekBSpline spline = data.ToSpline();
+  if (!Rows(spline, data.GetCoordinates(), data.IsRational()).TakeKinksOut(knots, resolution)) return std::nullopt;
+  VekNurbsData smooth = VekNurbsData::FromSpline(spline, data.GetCoordinates(), data.IsRational());
+  smooth.GetKnots() = knots;  // with the arcs that an extension has added
+  return smooth;
+}
 
 }  // namespace
 
 VekTemporary<VekNurbsSurface> VekTakeKinksOut(VekGeoFactory* factory, const VekSurface& surface) {
   if (surface.GetType() != VekNurbsSurface::kType) return nullptr;
-  constexpr double kLeast = 1e-6;  // in resolutions
-  const double most = surface.GetToleranceObject().Resolution(), least = kLeast * most;
-  VekNurbsBiparData data = static_cast<const VekNurbsSurface&>(surface).GetDefinition();
-  bool isChanged = false;
+  const VekNurbsBiparData& given = static_cast<const VekNurbsSurface&>(surface).GetDefinition();
+  const double resolution = surface.GetToleranceObject().Resolution();
+  std::optional<VekNurbsBiparData> smooth;
   for (const int direction : {1, 2}) {
-    const VekKnotVector knots = data.GetKnots(direction);
-    const int degree = knots.GetDegree();
-    if (knots.IsContinuousOnDomain(1, knots.GetFirstArc(), knots.GetLastArc())) continue;
-    Rows rows(data, direction);
-    bool isStraightened = false;
-    int before = degree + 1;  // knots before the next one, each counted as often as it stands there
-    for (int rank = 2; rank < knots.GetNumberOfKnots(); before += knots.GetKnotMultiplicity(rank++))
-      if (knots.GetKnotMultiplicity(rank) == degree)
-        isStraightened |= rows.Straighten(static_cast<size_t>(before - 1), least, most);
-    if (isStraightened) rows.Store(), isChanged = true;
+    const VekKnotVector& knots = given.GetKnots(direction);
+    const size_t last = direction == 1 ? given.GetRank(given.GetCountU(), 1) : given.GetRank(1, given.GetCountV());
+    if (!MayHaveKinks(knots, given.points.data(), &given.points[3 * last], 3, resolution)) continue;
+    VekBSpline poles = (smooth ? *smooth : given).GetRows(direction);
+    if (!Rows(poles, 3, given.IsRational()).TakeKinksOut(knots, resolution)) continue;
+    if (!smooth) smooth = given;
+    smooth->SetRows(poles, direction);
+    smooth->GetKnots(direction) = knots;  // with the patches that an extension has added
   }
-  return isChanged ? VekMakeTemporary(factory, data) : nullptr;
+  return smooth ? VekMakeTemporary(factory, *smooth) : nullptr;
+}
+
+VekTemporary<VekNurbsCurve> VekTakeKinksOut(const VekCurve& curve) {
+  if (curve.GetType() != VekNurbsCurve::kType || !curve.GetFactory()) return nullptr;
+  const std::optional<VekNurbsData> smooth =
+      TakeKinksOut(static_cast<const VekNurbsCurve&>(curve).GetData(), curve.GetToleranceObject().Resolution());
+  if (!smooth) return nullptr;
+  std::vector<VekMathPoint> poles;
+  for (int i = 1; i <= smooth->GetNumberOfControlPoints(); ++i) poles.emplace_back(smooth->GetPole(i));
+  return VekTemporary<VekNurbsCurve>(curve.GetFactory()->GetImplicitFactory()->CreateNurbsCurve(
+      smooth->GetKnots(), smooth->IsRational(), VekMathSetOfPoints(poles.data(), static_cast<int>(poles.size())),
+      smooth->GetWeights()));
+}
+
+VekTemporary<VekPNurbs> VekTakeKinksOut(const VekPCurve& curve) {
+  if (curve.GetType() != VekPNurbs::kType || !curve.GetFactory()) return nullptr;
+  // Parameters may be much shorter or longer than the surface.
+  VekMathVector u, v;
+  curve.GetSurface()->EvalFirstDeriv(curve.GetSurParam(curve.GetLimits().GetLow()), u, v);
+  const double speed = std::max(u.Norm(), v.Norm()), resolution = curve.GetToleranceObject().Resolution();
+  const std::optional<VekNurbsData> smooth =
+      TakeKinksOut(static_cast<const VekPNurbs&>(curve).GetData(), speed > 0 ? resolution / speed : resolution);
+  if (!smooth) return nullptr;
+  return VekTemporary<VekPNurbs>(curve.GetFactory()->GetImplicitFactory()->CreatePNurbs(
+      smooth->GetKnots(), smooth->IsRational(), smooth->GetPoles(), smooth->GetWeights(), curve.GetSurface()));
 }
 
 VekTemporary<VekNurbsSurface> VekMakeTemporary(VekGeoFactory* factory, const VekNurbsBiparData& data) {
