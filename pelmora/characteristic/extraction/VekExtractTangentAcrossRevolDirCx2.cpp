@@ -7,6 +7,7 @@
 #include "VekLocked.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
+#include "VekTakeKinksOut.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekTangentAcrossRevolDirEquation.h"
 
@@ -69,16 +70,19 @@ int VekExtractTangentAcrossRevolDirCx2::Run() {
   const VekTolerance& tolerance = GetModelTolerance();
   const bool isNear = GetOzmLevel(configuration_.Get(), "Ozm_Versionning_Revol_NewPerpendicularChecker") >=
                       VekOzmVersionLevel_Revol_NewPerpendicularChecker;
-  const TangentAcrossRevolDir relation(configuration_.Get(), *curve_.Get(), origin_, axis_,
+  const VekTemporary<VekNurbsCurve> smooth = VekTakeKinksOut(*curve_.Get());
+  const VekCurve& searched = smooth ? *smooth : *curve_.Get();
+  const TangentAcrossRevolDir relation(configuration_.Get(), searched, origin_, axis_,
                                        isNear ? tolerance.Epsg() : tolerance.Resolution(), tolerance);
   std::vector<VekCrvParam> points;
   std::vector<VekCrvLimits> none;
-  VekExtractDirSearch(configuration_.Get(), *curve_.Get(), tolerance, relation,
+  VekExtractDirSearch(configuration_.Get(), searched, tolerance, relation,
                       {.minLength = 0,
                        .deviation = std::max(std::sin(angle_), tolerance.AngleEpsilon()),
                        .valuePower = 2,
                        .isMinimum = true})
       .Run(start, end, points, none);
+  if (smooth) MoveToCurve(points, none);
   Take(std::move(points));
   return 0;
 }

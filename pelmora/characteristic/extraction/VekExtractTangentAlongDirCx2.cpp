@@ -6,6 +6,7 @@
 #include "VekExtractDirSearch.h"
 #include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
+#include "VekTakeKinksOut.h"
 #include "pelmora/distance/VekEquationExtractSameTangent3D.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -55,14 +56,17 @@ int VekExtractTangentAlongDirCx2::Run() {
   const double sine = std::sin(angle_);
   const bool skipsShort =
       GetOzmLevel(configuration_.Get(), "VekExtractTangentAlongDirCx2::Run") >= VekOzmVersionLevel_CornerFace_Perfo;
-  const TangentAlongDir relation(configuration_.Get(), *curve_.Get(), direction_);
+  const VekTemporary<VekNurbsCurve> smooth = VekTakeKinksOut(*curve_.Get());
+  const VekCurve& searched = smooth ? *smooth : *curve_.Get();
+  const TangentAlongDir relation(configuration_.Get(), searched, direction_);
   std::vector<VekCrvParam> points;
   std::vector<VekCrvLimits> curves;
-  VekExtractDirSearch(configuration_.Get(), *curve_.Get(), tolerance, relation,
+  VekExtractDirSearch(configuration_.Get(), searched, tolerance, relation,
                       {.minLength = skipsShort ? tolerance.Epsg() : 0,
                        .deviation = std::max(sine, tolerance.AngleEpsilon()),
                        .valuePower = 0})
       .Run(start, end, points, curves);
+  if (smooth) MoveToCurve(points, curves);
   Take(std::move(points), std::move(curves));
   return 0;
 }

@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 
+#include "ImportedShapes.h"
 #include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "RunLength.h"
@@ -17,6 +18,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -167,6 +169,32 @@ TEST(Extractions, StretchesAndCornersCountOnce) {
     for (const auto& place : places) points.AddPoint(place);
     EXPECT_EQ(Stretches(*model.NormalAlong(model.factory->CreatePSpline(points, 0, 1, terrace), X)).size(), 2u) << i;
   }
+}
+
+// Shapes as other programs write them. Rounding leaves slight kinks where their arcs and patches join, which are no
+// corners. Where a curve closes, a place may be told at both ends.
+TEST(Extractions, TypedArcsHaveTheirPlacesWhereTheyJoin) {
+  for (const double unit : {1e-3, 1e-4})
+    for (int turn = 0; turn < 30; ++turn) {
+      SCOPED_TRACE(testing::Message() << "unit " << unit << ", turn " << turn);
+      Extractions model;
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      VekCurve* const circle = ImportCircle(model.factory, place, 10, unit);
+      VekPCurve* const around = model.PLine(Import(model.factory, place, MakePipe(10, -20, 20), unit), 0, 0.5, 4, 0.5);
+      const auto count = [](VekCurve* curve, const std::vector<double>& params) {
+        std::vector<VekMathPoint> places;
+        for (const double param : params) {
+          const VekMathPoint at = curve->EvalPoint(curve->CreateParam(param));
+          if (std::ranges::none_of(places, [&](const VekMathPoint& known) { return known.DistanceTo(at) < 2e-3; }))
+            places.push_back(at);
+        }
+        return places.size();
+      };
+      for (const VekMathVector& direction : {place * VekMathVector(1, 0, 0), place * VekMathVector(0, 1, 0)}) {
+        EXPECT_EQ(count(circle, Points(*model.TangentAlong(circle, direction))), 2u);
+        EXPECT_EQ(count(around, Points(*model.NormalAlong(around, direction))), 2u);
+      }
+    }
 }
 
 // Far from the origin rounding is larger than what the ends of a circle are off.
