@@ -66,8 +66,9 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual void SetDefinitionPoints(VekMathSetOfPointsND* owned);  // deletes all geometry of the former track
   virtual void SetConstructionData(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
                                    VekMathSetOfPointsND* first, VekMathSetOfPointsND* second);  // takes the sets over
-  // How far the surfaces are apart along these arcs, where that was measured with them.
-  void SetGap(double gap) { gap_ = gap; }
+  // How far the surfaces are apart along these arcs, where that was measured with them. `isSure`: also between the
+  // measured places.
+  void SetGap(double gap, bool isSure = false) { gap_ = gap, isGapSure_ = isSure; }
   // The same as SetConstructionData; with `test`, the p-curves become lines if the data are straight on both surfaces.
   virtual void SetConstructionDataAndTest(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
                                           VekMathSetOfPointsND* first, VekMathSetOfPointsND* second, bool test);
@@ -207,6 +208,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   std::unique_ptr<Reach> reach_;  // of the current track; null: not measured
   std::unique_ptr<VekMathSetOfPointsND> data_[4];
   double gap_ = 0;  // along the arcs; 0: not known
+  bool isGapSure_ = false;
   Shape shape_ = NotTested;
   bool isLine_ = false;  // known to be straight
   bool isCrease_ = false;

@@ -292,6 +292,52 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
   return found;
 }
 
+std::optional<std::array<std::optional<VekAlignedShape>, 2>> VekAlignedShape::FindShared(
+    const VekSurface* const* surfaces, const VekSurLimits* limits, double resolution) {
+  std::shared_ptr<const VekNurbsShape> own[2];
+  VekSimpleShape shapes[2];
+  for (const int s : {0, 1}) {
+    own[s] = FindShape(*surfaces[s], resolution);
+    const std::optional<VekExactShape> exact = own[s] ? std::nullopt : VekExactShape::Find(*surfaces[s]);
+    if (!own[s] && !exact) return std::nullopt;
+    if (own[s])
+      shapes[s] = GetTyped(*own[s], resolution);
+    else
+      shapes[s] = *exact;
+  }
+  if ((!own[0] && !own[1]) || shapes[0].kind != shapes[1].kind) return std::nullopt;
+  const auto lieOn = [&](int s, const std::array<double, 3>& shares) {
+    double low[2], high[2];
+    limits[s].GetExtremities(low[0], low[1], high[0], high[1]);
+    return std::ranges::all_of(shares, [&](double u) {
+      return std::ranges::all_of(shares, [&](double v) {
+        const VekMathPoint at = surfaces[s]->EvalPoint(
+            surfaces[s]->CreateParam(std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v)));
+        return std::abs(shapes[1 - s].GetDistance(at)) <= kSame * resolution;
+      });
+    });
+  };
+  // The larger one tells the shape, and an exact one.
+  const auto measure = [&](int s) { return Measure(shapes[s], *surfaces[s], limits[s]); };
+  if (!lieOn(0, {0.4, 0.4, 0.4}) && !lieOn(1, {0.4, 0.4, 0.4})) return std::nullopt;
+  const Body bodies[] = {measure(0), measure(1)};
+  const int model = !own[0] ? 0 : !own[1] ? 1 : bodies[0].reach >= bodies[1].reach ? 0 : 1;
+  if (!lieOn(1 - model, {0, 0.4, 1})) return std::nullopt;
+  std::array<std::optional<VekAlignedShape>, 2> found;
+  for (const size_t s : {0, 1}) {
+    if (!own[s]) continue;
+    if (!BendsClearly(bodies[s], resolution)) return std::nullopt;
+    found[s] = VekAlignedShape{own[s], shapes[model]};
+    VekSimpleShape& meant = found[s]->meant;
+    meant.around = own[s]->around;
+    // The poles of balls may lie anywhere.
+    if (meant.kind == VekSimpleShape::Ball &&
+        (bodies[s].GetAxis() ^ bodies[model].GetAxis()).Norm() * meant.radius > kSame * resolution)
+      std::ranges::copy(own[s]->directions, meant.directions);
+  }
+  return found;
+}
+
 namespace {
 
 // The ways from the axis of a turned surface to both ends of its turn.

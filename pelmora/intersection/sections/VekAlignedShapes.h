@@ -28,6 +28,10 @@ struct VekAlignedShape {
                                              const VekMathPoint& beside);
   static std::array<std::optional<VekAlignedShape>, 2> FindPair(const VekSurface* const* surfaces,
                                                                 const VekSurLimits* limits, double resolution);
+  // The same for two parts of one shape, which both have, then. Nothing for others, and for parts of a plane.
+  static std::optional<std::array<std::optional<VekAlignedShape>, 2>> FindShared(const VekSurface* const* surfaces,
+                                                                                 const VekSurLimits* limits,
+                                                                                 double resolution);
   struct Meeting;
   // The same for surfaces that meet, planes, too. `walls`: the shapes of those that are flat walls of a folded sheet.
   static std::optional<Meeting> FindMeeting(const VekSurface* const* surfaces, const VekSurLimits* limits,

@@ -126,8 +126,10 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
       resolution / away);
   // What begins beside the origin was meant to begin there, as pipes and bends that continue each other.
   const double moved = 2 * resolution;  // as each of both may be off by one
-  turn = {snap(turn.from, 0, moved / away), snap(turn.to, 0, moved / away)};
   constexpr double kRounding = 1e-12;
+  const double whole = turn.to - turn.from;
+  turn.from = snap(turn.from, 0, moved / away);
+  turn.to = std::abs(std::abs(whole) - Vek2PI) <= kRounding ? turn.from + whole : snap(turn.to, 0, moved / away);
   const double start = turn.GetLow(), more = turn.GetHigh() - start;
   const double end = std::abs(more - Vek2PI) <= kRounding ? Vek2PI : more;
   const VekMathVector first = x * std::cos(start) + y * std::sin(start);
@@ -161,7 +163,7 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
     case VekSimpleShape::Ball: {
       profile = follow();
       for (double* const pole : {&profile.from, &profile.to})
-        for (const double to : {-VekPIBY2, VekPIBY2}) *pole = snap(*pole, to, resolution / radius);
+        for (const double to : {-VekPIBY2, VekPIBY2}) *pole = snap(*pole, to, moved / radius);
       if (profile.GetLow() < -VekPIBY2 || profile.GetHigh() > VekPIBY2) return nullptr;
       found->twin_.reset(factory->CreateSphere(axis, radius, 0, end, profile.GetLow(), profile.GetHigh()));
       break;

@@ -74,7 +74,7 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
   }
 }
 
-void VekMeasureGapOfArcs(VekSurSurResultCurve& curve) {
+void VekMeasureGapOfArcs(VekSurSurResultCurve& curve, bool isSure) {
   const VekMathSetOfPointsND* const params = curve.GetConstructionParams();
   if (!params) return;  // a straight one
   const VekSurSurPair& pair = curve.GetPair();
@@ -89,7 +89,7 @@ void VekMeasureGapOfArcs(VekSurSurResultCurve& curve) {
                       .value;
     gap = std::max({gap, pair.ComputeGap(middle), pair.ComputeGap(x[i])});
   }
-  curve.SetGap(gap);
+  curve.SetGap(gap, isSure);
 }
 
 void VekLeaveOut(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes, double tolerance) {

@@ -26,8 +26,8 @@ bool VekDeriveOnOther(const VekSurSurPair& pair, int side, VekCurveNode& node);
 void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
                const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find, double tolerance = 1e-3);
 // Measures how far the surfaces are apart along the arcs of a curve: at the nodes, and half way between them. That says
-// all where no wave lies between, as along lines of simple shapes.
-void VekMeasureGapOfArcs(VekSurSurResultCurve& curve);
+// all where no wave lies between, as along lines of simple shapes (`isSure`).
+void VekMeasureGapOfArcs(VekSurSurResultCurve& curve, bool isSure = false);
 // Leaves out nodes where one arc follows several, within a tolerance in resolutions.
 void VekLeaveOut(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes, double tolerance);
 // A curve through these nodes. It is recognised as a line or a circle, and else has their arcs.

@@ -19,10 +19,13 @@ constexpr double kStray = 1e-3;  // of arcs, in resolutions; kArcTolerance for t
 
 class Line {
  public:
-  Line(const VekSurSurPair& pair, int k, const VekMathIntervalND& part, double apart, int leastSteps)
+  Line(const VekSurSurPair& pair, int k, const VekMathIntervalND& part, double apart, int leastSteps,
+       const VekMeantLine* meant)
       : pair_(pair),
         part_(part),
         apart_(apart),
+        stray_(meant ? meant->stray : kStray),
+        bound_(meant ? meant->bound : -1),
         side_(k / 2),
         along_(k ^ 1),
         other_(2 - 2 * side_),
@@ -39,17 +42,26 @@ class Line {
   void LeaveKnots(Nodes& nodes) const;
   // In between, a line may pass a border by what rounding has moved it. It would turn sharply if it kept to that.
   void KeepEndsInside(Nodes& nodes) const;
+  // Rounding parts borders that were meant to be one: the line ends at the first of them.
+  void MoveEndsToBorders(Nodes& nodes) const;
 
  private:
   void ExtendOverSurface(double end, Nodes& nodes) const;
-  bool KeepOffFolds(double* x) const;  // returns whether it moved the place
+  bool KeepOffFolds(double* x) const;              // returns whether it moved the place
+  bool IsInPole(const VekCurveNode& node) const {  // of the other surface
+    return pair_.IsPole(other_, node.x[other_]) || pair_.IsPole(other_ + 1, node.x[other_ + 1]);
+  }
+  bool ProjectAlong(double* x) const;  // only the unknown that is not bound
+  bool DeriveAlong(VekCurveNode& node) const;
   bool Project(double* x) const {
+    if (bound_ >= 0) return ProjectAlong(x);
     return pair_.Project(side_, x) || (apart_ > 1 && pair_.ComputeGap(x) <= apart_ * pair_.resolution);
   }
 
   const VekSurSurPair& pair_;
   const VekMathIntervalND& part_;  // of the other surface
-  const double apart_;             // in resolutions
+  const double apart_, stray_;     // in resolutions
+  const int bound_;                // an unknown of the other surface, or none: -1
   const int side_, along_;
   const int other_;       // the first unknown of the other surface
   const int leastSteps_;  // to each end: a gap between two of them is passed over
@@ -79,7 +91,40 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
   KeepOffFolds(node.x);
   std::fill_n(node.first, 4, 0.), std::fill_n(node.second, 4, 0.);
   node.first[along_] = 1;
-  return VekDeriveOnOther(pair_, side_, node);
+  return bound_ < 0 ? VekDeriveOnOther(pair_, side_, node) : DeriveAlong(node);
+}
+
+bool Line::ProjectAlong(double* x) const {
+  constexpr int kMostSteps = 8;
+  const int moving = bound_ ^ 1;
+  const VekMathPoint goal = pair_.EvalPoint(side_, x);
+  for (int n = 0; n < kMostSteps; ++n) {
+    VekSurEvalLocal here;
+    pair_.surface[1 - side_]->Eval(pair_.CreateParam(1 - side_, x), VekSurEvalCommand::EvalFirstDeriv, here);
+    const VekMathVector along(here.values + 3 + 3 * (moving % 2)), away = goal - VekMathPoint(here.values);
+    const double step = (away * along) / along.SquareNorm();
+    if (!std::isfinite(step)) return false;
+    x[moving] += step;
+    if (std::abs(step) * pair_.speed[moving] < pair_.exact) return away.Norm() <= apart_ * pair_.resolution;
+  }
+  return false;
+}
+
+bool Line::DeriveAlong(VekCurveNode& node) const {
+  const int moving = bound_ ^ 1;
+  VekMathVector ways[2], bends[2];
+  for (const int s : {0, 1}) {
+    VekSurEvalLocal here;
+    pair_.surface[s]->Eval(pair_.CreateParam(s, node.x), VekSurEvalCommand::EvalSecondDeriv, here);
+    VekMathVector u, v, uu, uv, vv;
+    here.GetFirstDeriv(u, v), here.GetSecondDeriv(uu, uv, vv);
+    const bool isV = (s == side_ ? along_ : moving) % 2 != 0;
+    ways[s] = isV ? v : u, bends[s] = isV ? vv : uu;
+  }
+  const VekMathVector& along = ways[1 - side_];
+  const double square = along.SquareNorm(), pace = (ways[side_] * along) / square;
+  node.first[moving] = pace, node.second[moving] = ((bends[side_] - bends[1 - side_] * (pace * pace)) * along) / square;
+  return std::isfinite(pair_.ComputeLength(node.first) + pair_.ComputeLength(node.second));
 }
 
 void Line::StopAtKnots(const std::vector<double>& knots, const VekMathInterval& range, const double* place,
@@ -87,7 +132,7 @@ void Line::StopAtKnots(const std::vector<double>& knots, const VekMathInterval& 
   // How far an arc strays that leads over a leap of a derivative by 1, when it is 1 long.
   constexpr double kOfSpeed = 0.094, kOfAcceleration = 0.0056;
   const double before = pair_.exact / pair_.speed[along_], least = pair_.resolution / pair_.speed[along_],
-               stray = 0.5 * kStray * pair_.resolution, most = kArcTolerance * pair_.resolution;
+               stray = 0.5 * stray_ * pair_.resolution, most = kArcTolerance * pair_.resolution;
   const auto derive = [&](double value, VekMathVector& speed, VekMathVector& acceleration) {
     double x[2] = {place[2 * side_], place[2 * side_ + 1]};
     x[along_ % 2] = value;
@@ -122,8 +167,7 @@ void Line::LeaveKnots(Nodes& nodes) const {
   for (const bool isHigh : {false, true}) {
     const double way = (isHigh ? -1 : 1) * pair_.exact / pair_.speed[along_];
     VekCurveNode &end = isHigh ? nodes.back() : nodes.front(), inside;
-    const bool isInPole = pair_.IsPole(other_, end.x[other_]) || pair_.IsPole(other_ + 1, end.x[other_ + 1]);
-    if (!endsAtKnot_[isHigh] || isInPole || !MakeNode(end.param + way, end.x, inside)) continue;
+    if (!endsAtKnot_[isHigh] || IsInPole(end) || !MakeNode(end.param + way, end.x, inside)) continue;
     std::copy_n(inside.first, 4, end.first), std::copy_n(inside.second, 4, end.second);
   }
 }
@@ -132,6 +176,31 @@ void Line::KeepEndsInside(Nodes& nodes) const {
   for (VekCurveNode* const node : {&nodes.front(), &nodes.back()})
     for (int d = other_; d < other_ + 2; ++d)
       node->x[d] = std::clamp(node->x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
+}
+
+void Line::MoveEndsToBorders(Nodes& nodes) const {
+  constexpr double kNear = 4, kClear = 0.1;  // in resolutions; a sine: what runs beside a border does not end there
+  for (const bool isHigh : {false, true}) {
+    VekCurveNode& node = isHigh ? nodes.back() : nodes.front();
+    const VekCurveNode& next = isHigh ? nodes[nodes.size() - 2] : nodes[1];
+    if (IsInPole(node)) continue;
+    double most = -HUGE_VAL, border = 0;
+    int unknown = -1;
+    for (const int k : {along_, other_, other_ + 1}) {
+      if (k == bound_ || std::abs(node.first[k]) * pair_.speed[k] < kClear * pair_.speed[along_]) continue;
+      for (const double end : {pair_.domain.GetMin(k), pair_.domain.GetMax(k)}) {
+        const double turn = (end - node.x[k]) / node.first[k], inward = isHigh ? -turn : turn;
+        if (std::abs(end - node.x[k]) * pair_.speed[k] <= kNear * pair_.resolution && inward > most)
+          most = inward, unknown = k, border = end;
+      }
+    }
+    if (unknown < 0) continue;
+    VekCurveNode moved;
+    const double at = node.param + (isHigh ? -most : most);
+    if ((at < next.param) != (node.param < next.param) || !MakeNode(at, node.x, moved)) continue;
+    node = moved, node.x[unknown] = border;
+    if (unknown == along_) node.param = border;
+  }
 }
 
 void Line::ExtendOverSurface(double end, Nodes& nodes) const {
@@ -157,7 +226,7 @@ void Line::ExtendOverSurface(double end, Nodes& nodes) const {
 
 // In a pole of the other surface the line arrives with the longitude that it has beside it.
 void Line::Extend(double end, Nodes& nodes) const {
-  for (int d = other_; d < other_ + 2; ++d)
+  for (int d = other_; d < other_ + 2 && bound_ < 0; ++d)
     for (const double pole : {pair_.domain.GetMin(d), pair_.domain.GetMax(d)}) {
       double x[4];
       std::copy_n(nodes.back().x, 4, x);
@@ -183,9 +252,10 @@ void Line::Extend(double end, Nodes& nodes) const {
 
 std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSurSurPair>& pair, int k,
                                                     const double* place, const VekMathInterval& range, int creatorFlag,
-                                                    const VekMathIntervalND* part, double apart) {
+                                                    const VekMathIntervalND* part, double apart,
+                                                    const VekMeantLine* meant) {
   constexpr int kToFindGaps = 32, kWithoutGaps = 2;
-  Line line(*pair, k, part ? *part : pair->domain, apart, part ? kWithoutGaps : kToFindGaps);
+  Line line(*pair, k, part ? *part : pair->domain, apart, part ? kWithoutGaps : kToFindGaps, meant);
   double middle = place[k ^ 1];
   if (part) {
     const double beside = pair->exact / pair->speed[k ^ 1];
@@ -194,15 +264,23 @@ std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSur
         range, place, middle);
   }
   Nodes nodes(1);
-  if (!line.MakeNode(middle, place, nodes[0])) return nullptr;
+  double first[4];
+  std::copy_n(place, 4, first);
+  if (meant && meant->bound >= 0 && !pair->IsOnBorder(pair->domain, meant->bound, place[meant->bound], pair->exact)) {
+    first[k ^ 1] = middle;
+    if (!pair->Project(k / 2, first)) std::copy_n(place, 4, first);  // else where it is in the middle
+  }
+  if (!line.MakeNode(middle, first, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);
   std::reverse(nodes.begin(), nodes.end());
   line.Extend(range.GetMax(), nodes);
   if (nodes.size() == 1) return nullptr;
+  if (meant) line.MoveEndsToBorders(nodes);
   line.LeaveKnots(nodes);
   VekRefine(
       *pair, pair->resolution, nodes,
-      [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); }, kStray);
+      [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); },
+      meant ? meant->stray : kStray);
   line.KeepEndsInside(nodes);
   const double start = nodes.front().param;
   for (VekCurveNode& node : nodes) node.param -= start;

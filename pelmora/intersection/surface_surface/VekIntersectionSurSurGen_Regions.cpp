@@ -20,6 +20,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
+#include "VekMeantFaces.h"
 #include "VekNearCopies.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -481,10 +482,11 @@ std::optional<FlatCurves> FollowFlatLines(const std::shared_ptr<VekSurSurPair>& 
   FlatCurves curves;
   for (const VekSharedFaces::Line& line : lines) {
     curves.push_back(VekFollowLine(pair, line.k, line.place.data(), {line.low, line.high},
-                                   VekIntersectionSurSurGen::CurveOnBorder, &part));
+                                   VekIntersectionSurSurGen::CurveOnBorder, &part, line.meant ? kOneCorner : 1,
+                                   line.meant ? &*line.meant : nullptr));
     if (!curves.back()) return std::nullopt;
     curves.back()->TurnToCircle();
-    VekMeasureGapOfArcs(*curves.back());
+    VekMeasureGapOfArcs(*curves.back(), line.meant && line.meant->isCommon);
   }
   return curves;
 }
@@ -551,7 +553,8 @@ bool VekIntersectionSurSurGen::StoreFaces(const VekSharedFaces& shared, const Ve
 
 bool VekIntersectionSurSurGen::ComputeSharedFaces() {
   const VekMathIntervalND& whole = RequirePair().domain;
-  const std::optional<VekSharedFaces> shared = VekSharedFaces::Find(RequirePair(), whole);
+  std::optional<VekSharedFaces> shared = VekFindMeantFaces(RequirePair());
+  if (!shared) shared = VekSharedFaces::Find(RequirePair(), whole);
   if (!shared) return false;
   std::optional<FlatCurves> lines = FollowFlatLines(state_->pair, whole, shared->lines);
   VekEndNumbers numbers(*state_, RequirePair());

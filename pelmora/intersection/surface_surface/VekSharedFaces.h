@@ -4,6 +4,8 @@
 #include <optional>
 #include <vector>
 
+#include "VekFollowLine.h"
+
 class VekMathIntervalND;
 class VekSurSurPair;
 
@@ -15,6 +17,7 @@ struct VekSharedFaces {
     std::array<double, 4> place;
     double low, high;  // of the unknown that runs along it
     bool isForward;    // the loop follows it with that unknown
+    std::optional<VekMeantLine> meant = {};
   };
   std::vector<std::vector<Line>> faces;       // the loop around each
   std::array<bool, 2> isLeftInside;           // of the loops in either parameter plane

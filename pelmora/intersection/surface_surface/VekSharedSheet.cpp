@@ -9,7 +9,7 @@
 #include "VekSpreadOverArcs.h"
 #include "VekSurSurPair.h"
 
-std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
+std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair, double near) {
   const VekCanonicalSurface* sheets[2];
   for (int i = 0; i < 2; ++i) {
     const VekSurface* const basic = pair.surface[i]->GetBasicSurface();
@@ -36,7 +36,7 @@ std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
     if (std::fabs(cosine) < kParallel) return std::nullopt;
     const double factor = std::copysign(sheets[1]->GetParamUnit(d + 1) / sheets[0]->GetParamUnit(d + 1), cosine);
     if (!sheet.FindStretches(pair, d, factor, x[2 + d] - factor * x[d],
-                             d == 0 ? sheets[1]->GetPeriodU() : sheets[1]->GetPeriodV()))
+                             d == 0 ? sheets[1]->GetPeriodU() : sheets[1]->GetPeriodV(), near))
       return std::nullopt;
   }
   return sheet.IsOne(pair) ? std::optional(sheet) : std::nullopt;
@@ -71,11 +71,11 @@ std::optional<VekSharedSheet> VekSharedSheet::FindCopy(const VekSurSurPair& pair
   return isOne(kFew) && isOne(places[0].size() + places[1].size()) ? std::optional(sheet) : std::nullopt;
 }
 
-bool VekSharedSheet::FindStretches(const VekSurSurPair& pair, int parameter, double factor, double shift,
-                                   double period) {
+bool VekSharedSheet::FindStretches(const VekSurSurPair& pair, int parameter, double factor, double shift, double period,
+                                   double most) {
   const double own[2] = {pair.domain.GetMin(parameter), pair.domain.GetMax(parameter)},
                other[2] = {pair.domain.GetMin(parameter + 2), pair.domain.GetMax(parameter + 2)},
-               near = pair.resolution / pair.speed[parameter + 2];
+               near = most * pair.resolution / pair.speed[parameter + 2];
   double image[2] = {factor * own[0] + shift, factor * own[1] + shift};
   if (factor < 0) std::swap(image[0], image[1]);
   const int first = period > 0 ? static_cast<int>(std::ceil((other[0] - near - image[1]) / period)) : 0,

@@ -9,8 +9,9 @@ class VekSurSurPair;
 // parameter of the other. So what they share are rectangles of both parameter planes, and lines where they only adjoin.
 class VekSharedSheet {
  public:
-  // Nothing for other surfaces, for those that cross, and for parts that have no place in common.
-  static std::optional<VekSharedSheet> Find(const VekSurSurPair& pair);
+  // Nothing for other surfaces, for those that cross, and for parts that have no place in common. `near`: what is
+  // narrower has no width, in resolutions.
+  static std::optional<VekSharedSheet> Find(const VekSurSurPair& pair, double near = 1);
 
   // The same for copies of any surface, within the resolution of each other wherever their parameters are equal.
   // Nothing for parts that only adjoin or hardly overlap.
@@ -24,7 +25,7 @@ class VekSharedSheet {
   const std::vector<Stretch>& GetStretches(int parameter) const { return stretches_[parameter]; }  // 0 or 1
 
  private:
-  bool FindStretches(const VekSurSurPair& pair, int parameter, double factor, double shift, double period);
+  bool FindStretches(const VekSurSurPair& pair, int parameter, double factor, double shift, double period, double near);
   bool IsOne(const VekSurSurPair& pair) const;
 
   std::vector<Stretch> stretches_[2];

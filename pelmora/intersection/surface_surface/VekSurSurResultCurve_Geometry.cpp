@@ -7,6 +7,7 @@
 #include "VekCrvEvalCommand.h"
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
+#include "VekEdgeCurveGapUtil.h"
 #include "VekFlatCell.h"
 #include "VekFollowTrack.h"
 #include "VekGeoFactory.h"
@@ -331,16 +332,21 @@ VekEdgeCurve* VekSurSurResultCurve::CreateIntCurve() {
   VekGeoFactoryProtected* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory);
   constexpr double kSure =
       0.5;  // in resolutions. Between the measured places it may be wider, and then needs a closer look
-  if (data_[0] && gap_ > 0 && gap_ <= kSure * pair_->resolution) {
+  if (data_[0] && gap_ > 0 && (isGapSure_ || gap_ <= kSure * pair_->resolution)) {
     const VekIdentityMapX map(pCurves_[0], pCurves_[0]->GetLimits(), pCurves_[1], pCurves_[1]->GetLimits(), gap_);
     const VekMapX* maps[] = {&map};
     return factory->CreateIntCurve(1, maps, gap_);
   }
   if (VekEdgeCurve* const edge = factory->CreateIntCurve(pCurves_[0], pCurves_[1])) return edge;
-  // Straight sides that are meant to be one may lie a little farther apart than the resolution, for typing has moved
-  // both. Their edge has this gap. Arcs that part have left their curve.
-  if (data_[0]) return nullptr;
+  // Sides that are meant to be one may lie a little farther apart than the resolution, for typing has moved both. Their
+  // edge has this gap. Other arcs that part have left their curve.
   const double gap = kOneCorner * pair_->resolution;
+  if (data_[0]) {
+    if (!(gap_ > pair_->resolution)) return nullptr;
+    const VekIdentityMapX map(pCurves_[0], pCurves_[0]->GetLimits(), pCurves_[1], pCurves_[1]->GetLimits(), gap);
+    const VekMapX* maps[] = {&map};
+    return VekMeasureGap(map, pCurves_[0]->GetLimits()) <= gap ? factory->CreateIntCurve(1, maps, gap) : nullptr;
+  }
   const VekCrvLimits limits[] = {pCurves_[0]->GetLimits(), pCurves_[1]->GetLimits()};
   const auto areNear = [&](double ratio) {
     VekCrvParam at[2];
