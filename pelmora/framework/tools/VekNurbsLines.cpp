@@ -111,14 +111,16 @@ VekNurbsLines::VekNurbsLines(const VekNurbsBiparData& data, const VekSimpleShape
   const VekNurbsNet net(data, shape.around);
   const size_t n = net.GetLength(), m = net.GetLines();
   std::vector<std::array<double, 3>> heights;  // in the frame of the shape
-  double size = 0, unevenness = 0;             // the latter of the weights: how far they are no products
+  heights.reserve(n * m);
+  double square = 0, unevenness = 0;  // of the size; of the weights: how far they are no products
   const VekMathPoint corner = net.GetPoint(0, 0);
   for (size_t j = 0; j < m; ++j)
     for (size_t i = 0; i < n; ++i) {
       const VekMathPoint point = net.GetPoint(i, j);
       const VekMathVector way = point - shape.origin;
       heights.push_back({way * shape.directions[0], way * shape.directions[1], way * shape.directions[2]});
-      size = std::max(size, point.DistanceTo(corner));
+      if (!data.IsRational()) continue;
+      square = std::max(square, (point - corner).SquareNorm());
       const double weight = net.GetWeight(i, 0) * net.GetWeight(0, j) / net.GetWeight(0, 0);
       unevenness = std::max(unevenness, std::abs(net.GetWeight(i, j) / weight - 1));
     }
@@ -137,14 +139,15 @@ VekNurbsLines::VekNurbsLines(const VekNurbsBiparData& data, const VekSimpleShape
       for (size_t i = 0; i < n; ++i) second[j][1] += at(i, j)[2] / static_cast<double>(n);
     }
   }
+  double most = 0;
   for (size_t j = 0; j < m; ++j)
     for (size_t i = 0; i < n; ++i) {
       const auto& [x, y, z] = at(i, j);
-      const double away = isFlat ? std::hypot(x - first[i][0], y - second[j][0])
-                                 : std::hypot(x - first[i][0] * second[j][0], y - first[i][1] * second[j][0]);
-      off = std::max(off, std::hypot(away, z - second[j][1]));
+      const double stretch = isFlat ? 1 : second[j][0], a = x - first[i][0] * stretch,
+                   b = y - (isFlat ? second[j][0] : first[i][1] * stretch), c = z - second[j][1];
+      most = std::max(most, a * a + b * b + c * c);
     }
-  off += 2 * unevenness * size;
+  off = std::sqrt(most) + 2 * unevenness * std::sqrt(square);
   const auto make = [&](int parameter, const std::vector<Plane>& points, const auto& getWeight) {
     const VekKnotVector& knots = data.GetKnots(parameter + 1);
     VekBSpline line{knots.GetDegree(), 3, knots.GetFlatKnots(), {}};

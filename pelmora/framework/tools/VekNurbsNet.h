@@ -5,6 +5,15 @@
 
 #include "VekMathPoint.h"
 #include "VekNurbsBiparData.h"
+#include "VekNurbsData.h"
+
+// The control points that count where a parameter of a surface has a value, and the share of each.
+struct VekNurbsStation {
+  size_t first, count;
+  double shares[VekNurbsData::kMaxDegree + 1];
+
+  VekNurbsStation(const VekKnotVector& knots, double at);
+};
 
 // The control points of a surface, by lines of them along one parameter.
 class VekNurbsNet {
@@ -19,6 +28,8 @@ class VekNurbsNet {
   size_t GetLines() const { return counts_[1]; }
   VekMathPoint GetPoint(size_t i, size_t line) const { return VekMathPoint(&data_.points[3 * GetRank(i, line)]); }
   double GetWeight(size_t i, size_t line) const { return data_.weights.empty() ? 1 : data_.weights[GetRank(i, line)]; }
+  // A place of the surface.
+  VekMathPoint Eval(const VekNurbsStation& along, const VekNurbsStation& across) const;
 
  private:
   size_t GetRank(size_t i, size_t line) const { return i * steps_[0] + line * steps_[1]; }

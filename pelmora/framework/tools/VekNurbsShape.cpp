@@ -72,37 +72,37 @@ bool RunAlike(const VekNurbsBiparData& data, int along, double resolution) {
 
 class Finder {
  public:
-  Finder(const VekNurbsSurface& surface, double resolution) : surface_(surface), resolution_(resolution) {
-    surface.GetMaxLimits().GetExtremities(low_[0], low_[1], high_[0], high_[1]);
-  }
+  Finder(const VekNurbsBiparData& data, double resolution) : data_(data), net_(data, 0), resolution_(resolution) {}
   // A rough shape, by lines in the middle of the surface.
   std::optional<VekSimpleShape> Guess() const;
   // Moves it to where the surface is.
   bool Adjust(VekSimpleShape& shape) const;
 
  private:
-  VekMathPoint Eval(double u, double v) const {  // shares
-    return surface_.EvalPoint(surface_.CreateParam(std::lerp(low_[0], high_[0], u), std::lerp(low_[1], high_[1], v)));
+  VekNurbsStation Find(int parameter, double share) const {
+    const VekKnotVector& knots = data_.GetKnots(parameter + 1);
+    return {knots, std::lerp(knots.GetKnots()[0], knots.GetKnots()[knots.GetNumberOfArcs()], share)};
   }
   bool AdjustPlane(VekSimpleShape& shape) const;
 
-  const VekNurbsSurface& surface_;
+  const VekNurbsBiparData& data_;
+  const VekNurbsNet net_;
   const double resolution_;
-  double low_[2], high_[2];
 };
 
 std::optional<VekSimpleShape> Finder::Guess() const {
-  const VekNurbsBiparData& data = surface_.GetDefinition();
-  const bool areAlike[2] = {RunAlike(data, 0, resolution_), RunAlike(data, 1, resolution_)},
+  const bool areAlike[2] = {RunAlike(data_, 0, resolution_), RunAlike(data_, 1, resolution_)},
              isPushed = areAlike[0] && areAlike[1];  // one line along another one
   if (!areAlike[0] && !areAlike[1]) return std::nullopt;
   constexpr double kMiddle = 0.47;  // not a pole
+  const VekNurbsStation middles[2] = {Find(0, kMiddle), Find(1, kMiddle)};
   std::optional<Circle> lines[2];
   for (const int k : {0, 1}) {
     std::array<VekMathPoint, 5> places;
     for (size_t i = 0; i < places.size(); ++i) {
-      const double share = 0.1 + 0.2 * static_cast<double>(i);  // a closed line begins where it ends
-      places[i] = k == 0 ? Eval(share, kMiddle) : Eval(kMiddle, share);
+      const VekNurbsStation station =
+          Find(k, 0.1 + 0.2 * static_cast<double>(i));  // a closed line begins where it ends
+      places[i] = k == 0 ? net_.Eval(station, middles[1]) : net_.Eval(middles[0], station);
     }
     lines[k] = FindCircle(places, resolution_);
     if (!lines[k]) return std::nullopt;
@@ -114,7 +114,7 @@ std::optional<VekSimpleShape> Finder::Guess() const {
   const Circle &parallel = *lines[shape.around], &profile = *lines[1 - shape.around];
   if (parallel.radius == 0 || (isPushed && profile.radius > 0)) return std::nullopt;
   shape.origin = parallel.centre, shape.radius = parallel.radius;
-  x = Eval(kMiddle, kMiddle) - parallel.centre;
+  x = net_.Eval(middles[0], middles[1]) - parallel.centre;
   shape.SetAxis(parallel.normal);
   if (profile.radius > 0) {
     const VekMathVector way = profile.centre - parallel.centre;
@@ -135,7 +135,7 @@ std::optional<VekSimpleShape> Finder::Guess() const {
 }
 
 bool Finder::AdjustPlane(VekSimpleShape& shape) const {
-  const VekNurbsNet net(surface_.GetDefinition(), 0);
+  const VekNurbsNet& net = net_;
   const size_t n = net.GetLength(), m = net.GetLines();
   const VekMathPoint corner = net.GetPoint(0, 0);
   VekMathVector a, b, sum;  // the former lead along its sides
@@ -159,13 +159,16 @@ bool Finder::Adjust(VekSimpleShape& shape) const {
   if (shape.kind == VekSimpleShape::Flat) return AdjustPlane(shape);
   const bool isRuled = shape.kind == VekSimpleShape::Cylinder || shape.kind == VekSimpleShape::Cone;
   VekShapeGrid grid{9, isRuled ? 3U : 7U};
+  std::vector<VekNurbsStation> stations[2];
+  for (const int k : {0, 1}) {
+    const size_t count = k == shape.around ? grid.rows : grid.columns;
+    for (size_t i = 0; i < count; ++i)
+      stations[k].push_back(Find(k, static_cast<double>(i) / static_cast<double>(count - 1)));
+  }
   for (size_t i = 0; i < grid.rows; ++i)
-    for (size_t j = 0; j < grid.columns; ++j) {
-      double at[2];
-      at[shape.around] = static_cast<double>(i) / static_cast<double>(grid.rows - 1);
-      at[1 - shape.around] = static_cast<double>(j) / static_cast<double>(grid.columns - 1);
-      grid.places.push_back(Eval(at[0], at[1]));
-    }
+    for (size_t j = 0; j < grid.columns; ++j)
+      grid.places.push_back(shape.around == 0 ? net_.Eval(stations[0][i], stations[1][j])
+                                              : net_.Eval(stations[0][j], stations[1][i]));
   if (!grid.Fit(resolution_, shape)) return false;
   if (shape.kind == VekSimpleShape::Ring) return shape.majorRadius > shape.radius;
   if (shape.kind != VekSimpleShape::Cone) return true;
@@ -180,8 +183,11 @@ bool Finder::Adjust(VekSimpleShape& shape) const {
 // along an axis: then they keep to a shape of another size.
 double VekNurbsShape::FindLastDigit(std::span<const double> numbers, double resolution) {
   const auto areMultiples = [&](double unit) {
-    constexpr double kSame = 1e-3;
-    return std::ranges::all_of(numbers, [&](double x) { return std::abs(std::remainder(x, unit)) <= kSame * unit; });
+    constexpr double kSame = 1e-3, kWhole = 0x1.8p52;  // a sum with this is whole
+    return std::ranges::all_of(numbers, [&](double x) {
+      const double count = x / unit;
+      return std::abs(count - ((count + kWhole) - kWhole)) <= kSame;
+    });
   };
   constexpr double kMost = 10, kLeast = 1e-4;  // in resolutions. Numbers with fewer digits were not rounded
   double unit = kMost * resolution;
@@ -206,7 +212,7 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Search(const VekSurface& bas
     return FindSwept(static_cast<const VekMovedProfileSurface&>(basic), resolution);
   const auto& surface = static_cast<const VekNurbsSurface&>(basic);
   if (2 * std::max(surface.GetDegreeU(), surface.GetDegreeV()) > VekBernstein::kMaxDegree) return nullptr;
-  const Finder finder(surface, resolution);
+  const Finder finder(surface.GetDefinition(), resolution);
   std::optional<VekSimpleShape> found = finder.Guess();
   if (!found || !finder.Adjust(*found)) return nullptr;
   VekNurbsLines lines(surface.GetDefinition(), *found);

@@ -24,7 +24,6 @@ class VekParameterLaw::Arc {
     for (size_t c = 0; c < 3; ++c)
       for (size_t i = 0; i <= static_cast<size_t>(degree); ++i) b_[c][i] = rows[3 * i + c];
   }
-  double GetParam(double share) const { return low_ + share * width_; }
   // `near`: an angle less than half a turn away.
   Node Eval(double param, double near) const {
     double jets[3][3];  // by the share
@@ -43,6 +42,20 @@ class VekParameterLaw::Arc {
     const double speed = 1 / at.first;
     return {at.x, {param, speed, -at.second * speed * speed * speed}};
   }
+  // The height or angle alone, where the line is the sum of its control points by these shares.
+  double Measure(const double* shares, double near) const {
+    double sums[3] = {};
+    for (size_t c = 0; c < 3; ++c)
+      for (size_t i = 0; i <= static_cast<size_t>(degree_); ++i) sums[c] += shares[i] * b_[c][i];
+    if (!isAngle_) return sums[0] / sums[2];
+    const double angle = std::atan2(sums[1], sums[0]);
+    return angle + Vek2PI * std::round((near - angle) / Vek2PI);
+  }
+  double Measure(double param, double near) const {
+    double shares[VekBernstein::kMostCoefficients];
+    VekBernstein::GetShares(degree_, (param - low_) / width_, shares);
+    return Measure(shares, near);
+  }
 
  private:
   const int degree_;
@@ -51,26 +64,48 @@ class VekParameterLaw::Arc {
   std::array<std::array<double, VekBernstein::kMostCoefficients>, 3> b_;
 };
 
-// Adds the law between two places, halved until it is as exact as wanted. `least`: a length that counts, by the
-// measure.
-bool VekParameterLaw::Add(const Arc& arc, const Node& a, const Node& b, double least, int halvings) {
+// Adds the law between two places, parted until it is as exact as wanted. `between`: the measures at even steps from a
+// to b, three for each part that may be tried before it is halved. `least`: a length that counts, by the measure.
+bool VekParameterLaw::Add(const Arc& arc, const Node& a, const Node& b, std::span<const double> between, double least,
+                          int halvings) {
   const auto& [first, last] = std::minmax(a, b, [](const Node& x, const Node& y) { return x.at < y.at; });
   if (!((b.at - a.at) * a.param.first > 0 && (b.at - a.at) * b.param.first > 0)) return false;
   Span span{first.at, last.at, {}};
   VekMathHermiteQuintic(first.param.x, first.param.first, first.param.second, last.param.x, last.param.first,
                         last.param.second, last.at - first.at, span.c);
-  const auto isMet = [&](double share) {
-    const Node place = arc.Eval(std::lerp(a.param.x, b.param.x, share), std::lerp(a.at, b.at, share));
-    return std::abs(VekMathEvalQuintic(span.c, place.at - span.from) - place.param.x) <=
-           least * std::abs(place.param.first);
+  const size_t parts = (between.size() + 1) / 3;
+  // Lines are followed by the derivatives, too. Those of a long span leave the law by more than its places tell.
+  constexpr double kOfLong = 0.01;
+  const double most = parts > 1 ? kOfLong * least : least;
+  const auto getParam = [&](size_t step) {
+    return std::lerp(a.param.x, b.param.x, static_cast<double>(step) / static_cast<double>(3 * parts));
   };
-  if (isMet(1. / 3) && isMet(2. / 3)) {
+  bool isMet = true;
+  for (size_t i = 0; i < between.size() && isMet; ++i) {
+    const double s = between[i] - span.from;
+    isMet = std::abs(VekMathEvalQuintic(span.c, s) - getParam(i + 1)) <= most * std::abs(span.GetSlope(s));
+  }
+  if (isMet) {
     spans_.push_back(span);
     return true;
   }
+  if (parts > 1) {
+    const size_t half = 3 * (parts / 2);
+    const Node middle = arc.Eval(getParam(half), between[half - 1]);
+    return Add(arc, a, middle, between.first(half - 1), least, halvings) &&
+           Add(arc, middle, b, between.subspan(half), least, halvings);
+  }
   if (halvings == 0) return false;
   const Node middle = arc.Eval(0.5 * (a.param.x + b.param.x), 0.5 * (a.at + b.at));
-  return Add(arc, a, middle, least, halvings - 1) && Add(arc, middle, b, least, halvings - 1);
+  const auto addHalf = [&](const Node& from, const Node& to) {
+    double thirds[2];
+    for (const size_t i : {0, 1}) {
+      const double share = static_cast<double>(i + 1) / 3;
+      thirds[i] = arc.Measure(std::lerp(from.param.x, to.param.x, share), std::lerp(from.at, to.at, share));
+    }
+    return Add(arc, from, to, thirds, least, halvings - 1);
+  };
+  return addHalf(a, middle) && addHalf(middle, b);
 }
 
 bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double unit, double resolution) {
@@ -79,19 +114,20 @@ bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double uni
   std::vector<double> knots = line.knots;
   knots.erase(std::unique(knots.begin(), knots.end()), knots.end());
   const std::vector<double> rows = line.GetBezierPoints();
-  const size_t size = 3 * static_cast<size_t>(line.degree + 1);
+  // A formula of this degree cannot sway between so many places.
+  const size_t count = static_cast<size_t>(line.degree + 1), steps = 3 * static_cast<size_t>(line.degree);
+  std::vector<double> shares(steps * count), between(steps);
+  for (size_t k = 1; k <= steps; ++k)
+    VekBernstein::GetShares(line.degree, static_cast<double>(k) / static_cast<double>(steps), &shares[(k - 1) * count]);
   Node first{}, last{};
   for (size_t i = 0; i + 1 < knots.size(); ++i) {
-    const Arc arc(&rows[i * size], line.degree, knots[i], knots[i + 1], measure != Height);
-    Node from = arc.Eval(knots[i], last.at);
+    const Arc arc(&rows[i * 3 * count], line.degree, knots[i], knots[i + 1], measure != Height);
+    const Node from = arc.Eval(knots[i], last.at);
     if (i == 0) first = from;
-    // A formula of this degree cannot sway between so many places.
-    for (int k = 1; k <= line.degree; ++k) {
-      const Node to = arc.Eval(arc.GetParam(static_cast<double>(k) / line.degree), from.at);
-      if (!Add(arc, from, to, kExact * resolution / unit, kHalvings)) return false;
-      from = to;
-    }
-    last = from;
+    double at = from.at;
+    for (size_t k = 0; k < steps; ++k) between[k] = at = arc.Measure(&shares[k * count], at);
+    last = arc.Eval(knots[i + 1], at);
+    if (!Add(arc, from, last, std::span(between).first(steps - 1), kExact * resolution / unit, kHalvings)) return false;
   }
   if (first.at > last.at) std::ranges::reverse(spans_);
   if (measure != Turn) return true;
@@ -120,8 +156,7 @@ VekParameterLaw::Number VekParameterLaw::Eval(double at, double side) const {
   const auto next = std::upper_bound(spans_.begin() + 1, spans_.end(), near,
                                      [](double x, const Span& span) { return x < span.from; });
   const auto& [from, to, c] = *(next - 1);
-  const double s = std::clamp(at, low, high) - from, beyond = at - from - s,
-               first = c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));
+  const double s = std::clamp(at, low, high) - from, beyond = at - from - s, first = (next - 1)->GetSlope(s);
   return {VekMathEvalQuintic(c, s) + beyond * first, first,
           beyond == 0 ? 2 * c[2] + s * (6 * c[3] + s * (12 * c[4] + s * 20 * c[5])) : 0};
 }

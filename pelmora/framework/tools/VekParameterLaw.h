@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 struct VekBSpline;
@@ -37,9 +38,12 @@ class VekParameterLaw {
   };
   struct Span {
     double from, to, c[6];
+    double GetSlope(double s) const {  // so far behind its start
+      return c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));
+    }
   };
   class Arc;
-  bool Add(const Arc& arc, const Node& a, const Node& b, double least, int halvings);
+  bool Add(const Arc& arc, const Node& a, const Node& b, std::span<const double> between, double least, int halvings);
 
   std::vector<Span> spans_;
   double turn_ = 0, period_ = 0;

@@ -1,9 +1,9 @@
 #include "VekShapeGrid.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
-#include "VekMathConstants.h"
 #include "VekMathSmallLinear.h"
 #include "VekSimpleShape.h"
 
@@ -60,7 +60,8 @@ System::System(const VekShapeGrid& grid, const VekSimpleShape& shape)
   const bool isRound = shape.kind == VekSimpleShape::Ball || shape.kind == VekSimpleShape::Ring,
              isCone = shape.kind == VekSimpleShape::Cone;
   const auto& [x, y, z] = shape.directions;
-  std::vector<double> widths(grid.columns), angles(grid.columns);
+  std::vector<double> widths(grid.columns);
+  std::vector<std::array<double, 2>> profile(grid.columns);  // directions
   for (size_t i = 0; i < grid.rows; ++i) {
     VekMathVector out;
     for (size_t j = 0; j < grid.columns; ++j) out += grid.Get(i, j) - shape.origin;
@@ -72,7 +73,7 @@ System::System(const VekShapeGrid& grid, const VekSimpleShape& shape)
       const double away = way * out - shape.majorRadius, height = way * z;
       double sine = shape.sine, cosine = shape.cosine;  // of the profile there
       if (isRound) {
-        const double length = std::hypot(away, height);
+        const double length = std::sqrt(away * away + height * height);
         cosine = away / length, sine = -height / length;
       }
       const auto set = [&](Equation& equation, const VekMathVector& normal, double off) {
@@ -88,10 +89,9 @@ System::System(const VekShapeGrid& grid, const VekSimpleShape& shape)
       if (shape.kind == VekSimpleShape::Ring) across[k].steps[MajorRadius] = cosine;
       set(around[k], side, way * side), widths[j] = way * out;
       double place = away * sine + height * cosine;
-      if (isRound) {  // an angle follows that of the first place
-        const double angle = std::atan2(height, away);
-        if (i == 0) angles[j] = angle;
-        place = shape.radius * std::remainder(angle - angles[j], Vek2PI);
+      if (isRound) {  // how far it is turned away from the first place
+        if (i == 0) profile[j] = {cosine, -sine};
+        place = shape.radius * (-sine * profile[j][0] - cosine * profile[j][1]);
       }
       set(along[k], out * sine + z * cosine, place);
     }

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "VekBisect.h"
+#include "VekEvalOnce.h"
 #include "VekFindTips.h"
 #include "VekHoldsBetween.h"
 #include "VekIsClosed.h"
@@ -240,10 +241,14 @@ static bool HasEvenSlopes(const VekNurbsBiparData& data, int k, int patch, doubl
   return true;
 }
 
-std::vector<VekCrease> VekSurfaceFeatures::FindCreases() const {
+const VekNurbsBiparData* VekSurfaceFeatures::FindNet() const {
   const VekSurface& basic = *surface_.GetBasicSurface();
-  const VekNurbsBiparData* const data =
-      basic.IsATypeOf(VekNurbsSurface::kType) ? &static_cast<const VekNurbsSurface&>(basic).GetDefinition() : nullptr;
+  return basic.IsATypeOf(VekNurbsSurface::kType) ? &static_cast<const VekNurbsSurface&>(basic).GetDefinition()
+                                                 : nullptr;
+}
+
+std::vector<VekCrease> VekSurfaceFeatures::FindCreases() const {
+  const VekNurbsBiparData* const data = FindNet();
   return Find(
       1, [&](const Sides& sides, double) { return sides.HasGap(resolution_) || sides.HasCorner(); },
       [&](int k, int patch, double rounding) { return data && HasEvenSlopes(*data, k, patch, rounding); });
@@ -283,8 +288,20 @@ bool VekSurfaceFeatures::AreAll(int k, const Condition& holds) const {
 }
 
 bool VekSurfaceFeatures::IsPoint(int k, double value) const {
-  const VekMathPoint first = EvalOn(k, value, low_[1 - k]);
-  return AreAll(1 - k, [&](double other) { return EvalOn(k, value, other).DistanceTo(first) <= resolution_; });
+  if (const VekNurbsBiparData* const data = FindNet()) {
+    const VekKnotVector& knots = data->GetKnots(k + 1);
+    const double ends[] = {knots.GetKnots()[0], knots.GetKnots()[knots.GetNumberOfArcs()]};
+    for (const int isHigh : {0, 1})
+      if (value == ends[isHigh] && data->IsPoint(k + 1, isHigh, resolution_)) return true;
+  }
+  // Where a surface is torn, the side of a border counts.
+  const bool isOnce = surface_.IsATypeOf(VekNurbsSurface::kType) && surface_.GetContinuityAcrossPatches() >= 0;
+  const auto eval = [&](double other) {
+    if (!isOnce) return EvalOn(k, value, other);
+    return k == 0 ? VekEvalOnce(surface_, value, other) : VekEvalOnce(surface_, other, value);
+  };
+  const VekMathPoint first = eval(low_[1 - k]);
+  return AreAll(1 - k, [&](double other) { return eval(other).DistanceTo(first) <= resolution_; });
 }
 
 bool VekSurfaceFeatures::IsPoleAt(int k, double value) const {

@@ -8,6 +8,7 @@
 #include "VekSurLimits.h"
 
 class VekSurface;
+struct VekNurbsBiparData;
 
 // A line of constant parameter at which a surface is not smooth. Questions with more unknowns than one surface has
 // count it among these.
@@ -84,6 +85,7 @@ class VekSurfaceFeatures {
   std::vector<VekCrease> Find(int order, const Jumps& jumps) const {
     return Find(order, jumps, [](int, int, double) { return false; });
   }
+  const VekNurbsBiparData* FindNet() const;  // null unless it is a NURBS surface
   template <class Condition>
   bool AreAll(int k, const Condition& holds) const;
   auto GetSamples(int k) const;  // values of k inside every patch

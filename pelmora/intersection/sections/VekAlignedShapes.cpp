@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "VekCircle.h"
+#include "VekEvalOnce.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
 #include "VekSurLimits.h"
@@ -38,8 +39,7 @@ Body Measure(const VekSimpleShape& shape, const VekSurface& surface, const VekSu
   VekMathVector sum;
   for (const double u : {0., 0.4, 0.7, 1.})
     for (const double v : {0., 0.4, 0.7, 1.}) {
-      places.push_back(
-          surface.EvalPoint(surface.CreateParam(std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v))));
+      places.push_back(VekEvalOnce(surface, std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v)));
       sum += places.back() - places[0];
     }
   Body body{shape, places[0] + sum * (1. / static_cast<double>(places.size())), 0};

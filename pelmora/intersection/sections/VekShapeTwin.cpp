@@ -8,6 +8,7 @@
 #include "VekCone.h"
 #include "VekCutterMap.h"
 #include "VekCylinder.h"
+#include "VekEvalOnce.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -86,7 +87,7 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
   const auto eval = [&](int k, double share) {  // along the middle of the surface
     double at[2] = {std::midpoint(ends[0][0], ends[0][1]), std::midpoint(ends[1][0], ends[1][1])};
     at[k] = std::lerp(ends[k][0], ends[k][1], share);
-    return surface.EvalPoint(surface.CreateParam(at[0], at[1])) - shape.origin;
+    return VekEvalOnce(surface, at[0], at[1]) - shape.origin;
   };
   const auto& [x, y, z] = shape.directions;
   if (shape.kind == VekSimpleShape::Flat) {

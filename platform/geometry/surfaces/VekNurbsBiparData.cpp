@@ -7,6 +7,7 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
+#include "VekMathPoint.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsData.h"
 
@@ -55,6 +56,29 @@ void VekNurbsBiparData::Check() const {
 void VekNurbsBiparData::CheckWeights() const {
   if (!std::all_of(weights.begin(), weights.end(), [](double weight) { return weight > 0; }))
     VekGeometricObjectsInputError::Raise("The weights of a surface are not all above 0");
+}
+
+bool VekNurbsBiparData::IsPoint(int direction, bool isHigh, double length) const {
+  const size_t nU = size_t(GetCountU()), nV = size_t(GetCountV()), step = direction == 1 ? 1 : nV,
+               count = direction == 1 ? nV : nU,
+               first = !isHigh          ? 0
+                       : direction == 1 ? (nU - 1) * nV
+                                        : nV - 1;
+  const VekMathPoint start(&points[3 * first]);
+  for (size_t i = 1; i < count; ++i)
+    if (!(VekMathPoint(&points[3 * (first + i * step)]).DistanceTo(start) <= 0.5 * length)) return false;
+  return true;
+}
+
+bool VekNurbsBiparData::IsSeam(int direction, double length) const {
+  const size_t nU = size_t(GetCountU()), nV = size_t(GetCountV()), step = direction == 1 ? 1 : nV,
+               count = direction == 1 ? nV : nU, across = direction == 1 ? (nU - 1) * nV : nV - 1;
+  for (size_t i = 0; i < count; ++i) {
+    const size_t low = i * step, high = low + across;
+    if (!(VekMathPoint(&points[3 * low]).DistanceTo(VekMathPoint(&points[3 * high])) <= length)) return false;
+    if (IsRational() && weights[low] != weights[high]) return false;
+  }
+  return true;
 }
 
 VekBSpline VekNurbsBiparData::GetRows(int direction) const {

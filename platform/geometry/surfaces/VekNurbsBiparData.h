@@ -34,6 +34,10 @@ struct VekNurbsBiparData {
   void Write(VekGeometryWriter& out) const;
   static VekNurbsBiparData Read(VekGeometryReader& in);
 
+  // By the control points of the borders at which u (direction 1) or v (2) ends. False where these don't tell.
+  bool IsPoint(int direction, bool isHigh, double length) const;  // all places of one lie within this length of another
+  bool IsSeam(int direction, double length) const;                // no place of one is farther from that of the other
+
   // The same control points as a curve along one direction (1 = u, 2 = v) whose points are whole rows of the grid,
   // weighted when rational: every edit of a B-spline curve is one of the surface.
   VekBSpline GetRows(int direction) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekCurve.h"
 #include "VekFollower.h"
@@ -12,6 +13,8 @@
 #include "VekLeavesStart.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekRemovedGeometry.h"
 #include "VekReportIf.h"
@@ -362,13 +365,25 @@ bool VekIsClosed(const VekSurface& surface, const VekSurLimits& limits, int k) {
     k == 0 ? at.SetParam(value, other) : at.SetParam(other, value);
     return surface.EvalPoint(at);
   };
-  const auto isOne = [&](double other) { return eval(low[k], other).DistanceTo(eval(high[k], other)) <= resolution; };
+  bool isSeam = false;
+  if (surface.IsATypeOf(VekNurbsSurface::kType)) {
+    const VekNurbsBiparData& data = static_cast<const VekNurbsSurface&>(surface).GetDefinition();
+    const VekKnotVector& knots = data.GetKnots(k + 1);
+    isSeam = low[k] == knots.GetKnots()[0] && high[k] == knots.GetKnots()[knots.GetNumberOfArcs()] &&
+             data.IsSeam(k + 1, resolution);
+  }
+  const auto isOne = [&](double other) {
+    return isSeam || eval(low[k], other).DistanceTo(eval(high[k], other)) <= resolution;
+  };
   if (!isOne(low[along])) return false;  // as mostly: no need to look at all patches
+  const auto isWideAt = [&](double other) {
+    return VekLeavesStart(resolution, [&](double share) { return eval(std::lerp(low[k], high[k], share), other); });
+  };
+  if (isSeam && isWideAt(std::midpoint(low[along], high[along]))) return true;
   bool isWide = false;
   for (const double other : VekSpreadOverArcs(&surface, along, low[along], high[along], kSteps)) {
     if (!isOne(other)) return false;
-    isWide = isWide ||
-             VekLeavesStart(resolution, [&](double share) { return eval(std::lerp(low[k], high[k], share), other); });
+    isWide = isWide || isWideAt(other);
   }
   return isWide;
 }
