@@ -8,7 +8,6 @@
 #include "VekExtractNormalAlongDirCx2.h"
 #include "VekLocked.h"
 #include "VekSurface.h"
-#include "VekTakeKinksOut.h"
 #include "pelmora/extension/VekPCurveNormalEquation.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -17,31 +16,29 @@ namespace {
 class NormalRelation : public VekDirRelation {
  public:
   NormalRelation(VekSoftwareConfiguration* configuration, const VekPCurve& curve, const VekTolerance& tolerance)
-      : configuration_(configuration),
-        curve_(curve),
-        tolerance_(tolerance),
-        smooth_(curve.GetFactory() ? VekTakeKinksOut(curve.GetFactory(), *curve.GetSurface()) : nullptr),
-        surface_(smooth_ ? *smooth_ : *curve.GetSurface()) {}
+      : configuration_(configuration), curve_(curve), tolerance_(tolerance) {}
   std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const override {
     const VekMathFunctionX *u, *v;
     const VekMathFunctionXY *x, *y, *z;
     curve_.GetArcEquationUV(arc, u, v);
-    surface_.GetEquation(x, y, z);
+    curve_.GetSurface()->GetEquation(x, y, z);
     return Create(u, v, x, y, z);
   }
-  double GetDeviation(const VekCrvParam& param) const override {
+  std::optional<Look> LookAt(const VekCrvParam& param) const override {
     VekSurParam place = curve_.GetSurParam(param);
     VekMathVector normal;
-    if (curve_.EvalFirstDeriv(param).Norm() <= tolerance_.AngleEpsilon() || !surface_.EvalNormal(place, normal))
-      return HUGE_VAL;
+    if (curve_.EvalFirstDeriv(param).Norm() <= tolerance_.AngleEpsilon() ||
+        !curve_.GetSurface()->EvalNormal(place, normal))
+      return std::nullopt;
     const VekMathVector way = GetWay(place);
     const double length = way.Norm();
-    return length <= tolerance_.MinLength() ? 0 : std::fabs(normal * way) / length;  // what stands still goes nowhere
+    const double miss = length <= tolerance_.MinLength() ? 0 : normal * way / length;  // what stands still goes nowhere
+    return Look{normal, {miss, 0, 0}};
   }
   double GetValue(const VekCrvParam& param, double deviation) const override {
     VekSurParam place = curve_.GetSurParam(param);
     VekMathVector u, v;
-    surface_.EvalFirstDeriv(place, u, v);
+    curve_.GetSurface()->EvalFirstDeriv(place, u, v);
     return (u ^ v).Norm() * GetWay(place).Norm() * deviation;
   }
 
@@ -54,8 +51,6 @@ class NormalRelation : public VekDirRelation {
   VekSoftwareConfiguration* const configuration_;
   const VekPCurve& curve_;
   const VekTolerance& tolerance_;
-  const VekTemporary<VekNurbsSurface> smooth_;
-  const VekSurface& surface_;  // without kinks of rounding, across which the normal would leap
 };
 
 class NormalAlongDir : public NormalRelation {
@@ -88,7 +83,7 @@ class NormalAcrossRevolDir : public NormalRelation {
                                                                 tolerance_);
   }
   VekMathVector GetWay(const VekSurParam& place) const override {
-    return axis_ ^ (surface_.EvalPoint(place) - origin_);
+    return axis_ ^ (curve_.GetSurface()->EvalPoint(place) - origin_);
   }
   const VekMathPoint origin_;
   const VekMathDirection axis_;

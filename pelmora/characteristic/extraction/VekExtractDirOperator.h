@@ -113,12 +113,6 @@ class VekExtractDirTangents : public Results {
     start_->GetParam(start), end_->GetParam(end);
     if (start > end) VekRaiseInput(VekGeoOpeInputError::InvalidArgument);
   }
-  // Moves what was found on a copy of the curve to the curve.
-  void MoveToCurve(std::vector<VekCrvParam>& points, std::vector<VekCrvLimits>& curves) const {
-    const auto move = [&](const VekCrvParam& at) { return curve_->CreateParam(at.GetLocalParam(), at.GetArc()); };
-    for (VekCrvParam& point : points) point = move(point);
-    for (VekCrvLimits& limits : curves) limits = VekCrvLimits(move(limits.GetLow()), move(limits.GetHigh()));
-  }
 
   VekGeometryUse<VekCurve> curve_;
   VekGeometryUse<VekPointOnCurve> start_, end_;

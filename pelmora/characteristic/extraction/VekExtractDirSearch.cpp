@@ -17,10 +17,11 @@
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekSearchAttributes.h"
+#include "VekSmoothEdge.h"
 
 void VekExtractDirSearch::Run(const VekCrvParam& start, const VekCrvParam& end, std::vector<VekCrvParam>& points,
                               std::vector<VekCrvLimits>& curves) {
-  const double low = start.GetParam(), high = end.GetParam();
+  const double low = low_ = start.GetParam(), high = high_ = end.GetParam();
   std::vector<double> places{low};
   VekAddFormulaBreaks(&curve_, low, high, places);
   for (double& place : places) place = std::clamp(place, low, high);
@@ -33,6 +34,7 @@ void VekExtractDirSearch::Run(const VekCrvParam& start, const VekCrvParam& end, 
     pending.reset();
   };
   VekMathSetOfPointsND roots(1, 10);
+  std::optional<Stretch> first, before;  // without solutions all along them
   for (size_t k = 0; k + 1 < places.size(); ++k) {
     VekMathInterruption::Check();
     const double from = places[k], to = places[k + 1];
@@ -55,12 +57,62 @@ void VekExtractDirSearch::Run(const VekCrvParam& start, const VekCrvParam& end, 
         pending.emplace(stretch.low, stretch.high);
       }
       endsOnSolution_ = true;
+      before.reset();
     } else {
       finish();
       Collect(stretch, roots, points);
+      if (before) MendJoint(*before, stretch, points);
+      before = stretch;
+      if (stretch.isFirst) first = stretch;
     }
   }
   finish();
+  if (first && before && before->isLast &&
+      curve_.EvalPoint(start).DistanceTo(curve_.EvalPoint(end)) <= tolerance_.Resolution())
+    MendJoint(*before, *first, points);
+}
+
+// Where arcs or patches of an imported shape join, rounding leaves slight kinks. A solution in the leap between both
+// sides is lost, or each side has one. It is one, at the joint; where a curve closes, it stands at both ends, as it
+// does on exact ones.
+void VekExtractDirSearch::MendJoint(const Stretch& left, const Stretch& right, std::vector<VekCrvParam>& points) const {
+  constexpr double kInside = 1e-9, kRounding = 1e-8, kBeside = 0.25;  // of the stretches; a sine; of the stretches
+  const auto locate = [&](const Stretch& stretch, double share) {
+    VekCrvParam at;
+    at.SetParam(share, stretch.low, stretch.high);
+    return at;
+  };
+  const auto a = relation_.LookAt(locate(left, 1 - kInside)), b = relation_.LookAt(locate(right, kInside));
+  if (!a || !b) return;
+  const double leap = (b->miss - a->miss).Norm();
+  if (!(leap > kRounding && a->direction * b->direction > 0 && (a->direction ^ b->direction).Norm() <= VekCornerSine))
+    return;
+  const VekCrvParam before = locate(left, 1 - kBeside), behind = locate(right, kBeside);
+  const auto from = relation_.LookAt(before), to = relation_.LookAt(behind);
+  if (!from || !to) return;
+  VekMathVector turn = to->miss - from->miss;  // as the curve does without the kink
+  const double speed = turn.Norm() / curve_.EvalPoint(before).DistanceTo(curve_.EvalPoint(behind));
+  if (!(speed > 0)) return;
+  turn.Normalize();
+  const double misses[] = {a->miss * turn, b->miss * turn};
+  const bool isBetween = misses[0] * misses[1] <= 0,
+             isNear = std::min(std::fabs(misses[0]), std::fabs(misses[1])) <= speed * tolerance_.Resolution();
+  if (!(isBetween || isNear) || (a->miss - misses[0] * turn).Norm() > settings_.deviation) return;
+  const double most = std::max({a->miss.Norm(), b->miss.Norm(), leap});
+  const auto isOneWithJoint = [&](const VekCrvParam& point, const VekCrvParam& joint) {
+    VekCrvParam between;
+    between.SetParam(kVekShares[0], joint, point);
+    return relation_.GetDeviation(between) <= most + kRounding;
+  };
+  const bool isSeam = left.high > right.low;
+  for (const auto& [stretch, joint] : {std::pair(&left, left.high), std::pair(&right, right.low)}) {
+    const auto begin = std::ranges::lower_bound(points, stretch->low),
+               end = std::upper_bound(begin, points.end(), stretch->high);
+    const auto kept =
+        std::remove_if(begin, end, [&](const VekCrvParam& point) { return isOneWithJoint(point, joint); });
+    points.erase(kept, end);
+    if (isSeam || stretch == &right) points.insert(std::ranges::upper_bound(points, joint), joint);
+  }
 }
 
 // Returns whether the relation holds all along the stretch; else gives the local values where it may hold.
@@ -98,9 +150,37 @@ bool VekExtractDirSearch::Solve(const Stretch& stretch, VekMathSetOfPointsND& ro
   VekMathAttrDoubleValue zero(AttrFunctionXAbsoluteTolerance, margin);
   attributes.list.AddAttribute(zero);
   VekMathSetOfPointsND nearly(1, 10);
-  if (isNull(nearly)) return true;
-  if (nearly.GetNumberOfPoints() > roots.GetNumberOfPoints()) AddNearest(stretch, *equation, roots);
+  const bool isNearly = isNull(nearly);
+  if (isNearly && !IsOfBend(stretch)) return true;
+  if (isNearly || nearly.GetNumberOfPoints() > roots.GetNumberOfPoints()) AddNearest(stretch, *equation, roots);
   return false;
+}
+
+// Whether a stretch keeps to the relation within its tolerance only as it is short: the curve turns on as fast, before
+// or behind, until it is out of the tolerance.
+bool VekExtractDirSearch::IsOfBend(const Stretch& stretch) const {
+  constexpr double kEvenly = 0.3;  // of how fast it turns elsewhere
+  const auto measureTurn = [&](const VekCrvParam& a, const VekCrvParam& b) {
+    const double from = relation_.GetDeviation(a), to = relation_.GetDeviation(b);
+    if (!(from + to > 0)) return 0.;
+    VekCrvParam between;  // where the relation holds if both are on different sides of it
+    between.SetParam(from / (from + to), a, b);
+    return std::max(std::fabs(to - from), from + to - 2 * relation_.GetDeviation(between)) /
+           curve_.EvalPoint(a).DistanceTo(curve_.EvalPoint(b));
+  };
+  const double turn = measureTurn(stretch.low, stretch.high),
+               pace = (stretch.high - stretch.low) /
+                      curve_.EvalPoint(stretch.low).DistanceTo(curve_.EvalPoint(stretch.high)),
+               way = pace * settings_.deviation / turn;
+  bool isOfBend = false;
+  for (const auto& [end, beyond] :
+       {std::pair(stretch.low, stretch.low.GetParam() - way), std::pair(stretch.high, stretch.high.GetParam() + way)}) {
+    if (!(beyond >= low_ && beyond <= high_)) continue;
+    const double next = measureTurn(end, curve_.CreateParam(beyond));
+    if (!(turn >= kEvenly * next && next >= kEvenly * turn)) return false;
+    isOfBend = true;
+  }
+  return isOfBend;
 }
 
 static void SetPlaces(std::vector<double> places, VekMathSetOfPointsND& roots) {

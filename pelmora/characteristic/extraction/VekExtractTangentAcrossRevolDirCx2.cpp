@@ -7,7 +7,6 @@
 #include "VekLocked.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
-#include "VekTakeKinksOut.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekTangentAcrossRevolDirEquation.h"
 
@@ -24,16 +23,17 @@ class TangentAcrossRevolDir : public VekDirRelation {
         onAxis_(onAxis),
         tolerance_(tolerance) {}
   std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const override { return Create(arc); }
-  double GetDeviation(const VekCrvParam& param) const override {
+  std::optional<Look> LookAt(const VekCrvParam& param) const override {
     // Any angle works here, because only two things are checked: the place is off the axis, and the curve does not
     // stand still.
     if (!Create(param.GetArc())->CheckSolution(param.GetLocalParam(), onAxis_ * onAxis_, VekPI, tolerance_))
-      return HUGE_VAL;
+      return std::nullopt;
     VekMathPoint point;
     VekMathVector tangent;
     curve_.Eval(param, VekCrvEvalCommand::EvalUpToFirstDerivative, &point, &tangent);
     const VekMathVector way = axis_ ^ (point - origin_);
-    return (way ^ tangent).Norm() / (way.Norm() * tangent.Norm());
+    tangent.Normalize();
+    return Look{tangent, (way ^ tangent) * (1 / way.Norm())};
   }
 
  private:
@@ -70,19 +70,16 @@ int VekExtractTangentAcrossRevolDirCx2::Run() {
   const VekTolerance& tolerance = GetModelTolerance();
   const bool isNear = GetOzmLevel(configuration_.Get(), "Ozm_Versionning_Revol_NewPerpendicularChecker") >=
                       VekOzmVersionLevel_Revol_NewPerpendicularChecker;
-  const VekTemporary<VekNurbsCurve> smooth = VekTakeKinksOut(*curve_.Get());
-  const VekCurve& searched = smooth ? *smooth : *curve_.Get();
-  const TangentAcrossRevolDir relation(configuration_.Get(), searched, origin_, axis_,
+  const TangentAcrossRevolDir relation(configuration_.Get(), *curve_.Get(), origin_, axis_,
                                        isNear ? tolerance.Epsg() : tolerance.Resolution(), tolerance);
   std::vector<VekCrvParam> points;
   std::vector<VekCrvLimits> none;
-  VekExtractDirSearch(configuration_.Get(), searched, tolerance, relation,
+  VekExtractDirSearch(configuration_.Get(), *curve_.Get(), tolerance, relation,
                       {.minLength = 0,
                        .deviation = std::max(std::sin(angle_), tolerance.AngleEpsilon()),
                        .valuePower = 2,
                        .isMinimum = true})
       .Run(start, end, points, none);
-  if (smooth) MoveToCurve(points, none);
   Take(std::move(points));
   return 0;
 }

@@ -6,7 +6,6 @@
 #include "VekExtractDirSearch.h"
 #include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
-#include "VekTakeKinksOut.h"
 #include "pelmora/distance/VekEquationExtractSameTangent3D.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -20,11 +19,11 @@ class TangentAlongDir : public VekDirRelation {
     return std::unique_ptr<VekMathFunctionX>(
         VekEquationExtractSameTangent3D::Create(configuration_, direction_, &curve_, arc));
   }
-  double GetDeviation(const VekCrvParam& param) const override {
-    const VekMathVector tangent = curve_.EvalFirstDeriv(param);
-    const double speed = tangent.Norm();
-    if (speed <= VekGetDefaultTolerance().AngleEpsilon()) return HUGE_VAL;
-    return (direction_ ^ tangent).Norm() / speed;
+  std::optional<Look> LookAt(const VekCrvParam& param) const override {
+    const VekMathVector speed = curve_.EvalFirstDeriv(param);
+    if (speed.Norm() <= VekGetDefaultTolerance().AngleEpsilon()) return std::nullopt;
+    const VekMathVector tangent = speed * (1 / speed.Norm());
+    return Look{tangent, direction_ ^ tangent};
   }
   double GetValue(const VekCrvParam& param, double deviation) const override {
     return curve_.EvalFirstDeriv(param).SquareNorm() * deviation * deviation;
@@ -56,17 +55,14 @@ int VekExtractTangentAlongDirCx2::Run() {
   const double sine = std::sin(angle_);
   const bool skipsShort =
       GetOzmLevel(configuration_.Get(), "VekExtractTangentAlongDirCx2::Run") >= VekOzmVersionLevel_CornerFace_Perfo;
-  const VekTemporary<VekNurbsCurve> smooth = VekTakeKinksOut(*curve_.Get());
-  const VekCurve& searched = smooth ? *smooth : *curve_.Get();
-  const TangentAlongDir relation(configuration_.Get(), searched, direction_);
+  const TangentAlongDir relation(configuration_.Get(), *curve_.Get(), direction_);
   std::vector<VekCrvParam> points;
   std::vector<VekCrvLimits> curves;
-  VekExtractDirSearch(configuration_.Get(), searched, tolerance, relation,
+  VekExtractDirSearch(configuration_.Get(), *curve_.Get(), tolerance, relation,
                       {.minLength = skipsShort ? tolerance.Epsg() : 0,
                        .deviation = std::max(sine, tolerance.AngleEpsilon()),
                        .valuePower = 0})
       .Run(start, end, points, curves);
-  if (smooth) MoveToCurve(points, curves);
   Take(std::move(points), std::move(curves));
   return 0;
 }

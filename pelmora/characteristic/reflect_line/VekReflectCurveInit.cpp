@@ -34,11 +34,11 @@ class NormalAtAngle : public VekDirRelation {
     curve_.GetSurface()->GetEquation(xyz[0], xyz[1], xyz[2]);
     return std::make_unique<VekEquationReflectCurveInitX>(configuration_, xyz, u, v, direction_, angle_, tolerance_);
   }
-  double GetDeviation(const VekCrvParam& param) const override {
+  std::optional<Look> LookAt(const VekCrvParam& param) const override {
     VekMathVector normal;
     const VekSurParam place = curve_.GetSurParam(param);
-    if (!curve_.GetSurface()->EvalNormal(place, normal)) return HUGE_VAL;
-    return std::fabs(normal * direction_ - std::cos(angle_));
+    if (!curve_.GetSurface()->EvalNormal(place, normal)) return std::nullopt;
+    return Look{normal, {normal * direction_ - std::cos(angle_), 0, 0}};
   }
 
  private:

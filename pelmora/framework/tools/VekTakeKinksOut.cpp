@@ -7,7 +7,6 @@
 
 #include "VekBSpline.h"
 #include "VekMathGridOfPoints.h"
-#include "VekMathSetOfPoints.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsData.h"
 #include "VekSurface.h"
@@ -23,13 +22,10 @@ class Rows {
   Rows(VekBSpline& rows, int coordinates, bool isRational)
       : rows_(rows), coordinates_(coordinates), isRational_(isRational) {}
 
-  // Takes the kinks out that lie at the knots of these arcs or where the last one meets the first, and returns whether
-  // there were any.
+  // Takes the kinks out that lie at the knots of these arcs, and returns whether there were any.
   bool TakeKinksOut(const VekKnotVector& knots, double resolution) {
     const int degree = knots.GetDegree();
-    const size_t last = static_cast<size_t>(rows_.GetNumberOfPoles()) - 1;
-    bool isChanged = IsClosed(resolution) && Straighten(last - 1, {last, 0}, 1, resolution);
-    if (knots.IsContinuousOnDomain(1, knots.GetFirstArc(), knots.GetLastArc())) return isChanged;
+    bool isChanged = false;
     int before = degree + 1;  // knots before the next one, each counted as often as it stands there
     for (int rank = 2; rank < knots.GetNumberOfKnots(); before += knots.GetKnotMultiplicity(rank++)) {
       const auto row = static_cast<size_t>(before - 1);
@@ -37,17 +33,13 @@ class Rows {
     }
     return isChanged;
   }
+  // The same where the last arc meets the first.
+  bool TakeKinkOutOfSeam(double resolution) {
+    const size_t last = static_cast<size_t>(rows_.GetNumberOfPoles()) - 1;
+    return Straighten(last - 1, {last, 0}, 1, resolution);
+  }
 
  private:
-  bool IsClosed(double resolution) const {
-    const size_t last = static_cast<size_t>(rows_.GetNumberOfPoles()) - 1;
-    for (size_t i = 0; i < static_cast<size_t>(rows_.width) / GetDimension(); ++i) {
-      const Pole a = Get(0, i), b = Get(last, i);
-      for (size_t k = 0; k < 3; ++k)
-        if (std::fabs(a[k] / a[3] - b[k] / b[3]) > resolution) return false;
-    }
-    return true;
-  }
   // Replaces the row between two arcs, the last of one and the first of the other, by a mix of its neighbours, in which
   // both sides have one tangent plane. Returns whether that moves its points by so little that they were meant to lie
   // there, but by more than rounding.
@@ -99,22 +91,19 @@ class Rows {
   const bool isRational_;
 };
 
-// By the ends of one row of control points: whether arcs join with a kink, or one may lie where the row closes.
-bool MayHaveKinks(const VekKnotVector& knots, const double* first, const double* last, int coordinates,
-                  double resolution) {
-  return !knots.IsContinuousOnDomain(1, knots.GetFirstArc(), knots.GetLastArc()) ||
-         std::equal(first, first + coordinates, last,
-                    [&](double a, double b) { return std::fabs(a - b) <= resolution; });
-}
-
 // Nothing when a curve has no kinks. Corners of polylines are meant.
 std::optional<VekNurbsData> TakeKinksOut(const VekNurbsData& data, double resolution) {
   const VekKnotVector& knots = data.GetKnots();
-  if (knots.GetDegree() < 2 || !MayHaveKinks(knots, data.GetPole(1), data.GetPole(data.GetNumberOfControlPoints()),
-                                             data.GetCoordinates(), resolution))
+  const double *const first = data.GetPole(1), *const last = data.GetPole(data.GetNumberOfControlPoints());
+  const bool isClosed = std::equal(first, first + data.GetCoordinates(), last,
+                                   [&](double a, double b) { return std::fabs(a - b) <= resolution; });
+  if (knots.GetDegree() < 2 || (!isClosed && knots.IsContinuousOnDomain(1, knots.GetFirstArc(), knots.GetLastArc())))
     return std::nullopt;
   VekBSpline spline = data.ToSpline();
-  if (!Rows(spline, data.GetCoordinates(), data.IsRational()).TakeKinksOut(knots, resolution)) return std::nullopt;
+  Rows rows(spline, data.GetCoordinates(), data.IsRational());
+  bool hasKinks = rows.TakeKinksOut(knots, resolution);
+  if (isClosed) hasKinks |= rows.TakeKinkOutOfSeam(resolution);
+  if (!hasKinks) return std::nullopt;
   VekNurbsData smooth = VekNurbsData::FromSpline(spline, data.GetCoordinates(), data.IsRational());
   smooth.GetKnots() = knots;  // with the arcs that an extension has added
   return smooth;
@@ -124,32 +113,18 @@ std::optional<VekNurbsData> TakeKinksOut(const VekNurbsData& data, double resolu
 
 VekTemporary<VekNurbsSurface> VekTakeKinksOut(VekGeoFactory* factory, const VekSurface& surface) {
   if (surface.GetType() != VekNurbsSurface::kType) return nullptr;
-  const VekNurbsBiparData& given = static_cast<const VekNurbsSurface&>(surface).GetDefinition();
-  const double resolution = surface.GetToleranceObject().Resolution();
-  std::optional<VekNurbsBiparData> smooth;
+  VekNurbsBiparData data = static_cast<const VekNurbsSurface&>(surface).GetDefinition();
+  bool isChanged = false;
   for (const int direction : {1, 2}) {
-    const VekKnotVector& knots = given.GetKnots(direction);
-    const size_t last = direction == 1 ? given.GetRank(given.GetCountU(), 1) : given.GetRank(1, given.GetCountV());
-    if (!MayHaveKinks(knots, given.points.data(), &given.points[3 * last], 3, resolution)) continue;
-    VekBSpline poles = (smooth ? *smooth : given).GetRows(direction);
-    if (!Rows(poles, 3, given.IsRational()).TakeKinksOut(knots, resolution)) continue;
-    if (!smooth) smooth = given;
-    smooth->SetRows(poles, direction);
-    smooth->GetKnots(direction) = knots;  // with the patches that an extension has added
+    const VekKnotVector knots = data.GetKnots(direction);
+    if (knots.IsContinuousOnDomain(1, knots.GetFirstArc(), knots.GetLastArc())) continue;
+    VekBSpline poles = data.GetRows(direction);
+    if (!Rows(poles, 3, data.IsRational()).TakeKinksOut(knots, surface.GetToleranceObject().Resolution())) continue;
+    data.SetRows(poles, direction);
+    data.GetKnots(direction) = knots;  // with the patches that an extension has added
+    isChanged = true;
   }
-  return smooth ? VekMakeTemporary(factory, *smooth) : nullptr;
-}
-
-VekTemporary<VekNurbsCurve> VekTakeKinksOut(const VekCurve& curve) {
-  if (curve.GetType() != VekNurbsCurve::kType || !curve.GetFactory()) return nullptr;
-  const std::optional<VekNurbsData> smooth =
-      TakeKinksOut(static_cast<const VekNurbsCurve&>(curve).GetData(), curve.GetToleranceObject().Resolution());
-  if (!smooth) return nullptr;
-  std::vector<VekMathPoint> poles;
-  for (int i = 1; i <= smooth->GetNumberOfControlPoints(); ++i) poles.emplace_back(smooth->GetPole(i));
-  return VekTemporary<VekNurbsCurve>(curve.GetFactory()->GetImplicitFactory()->CreateNurbsCurve(
-      smooth->GetKnots(), smooth->IsRational(), VekMathSetOfPoints(poles.data(), static_cast<int>(poles.size())),
-      smooth->GetWeights()));
+  return isChanged ? VekMakeTemporary(factory, data) : nullptr;
 }
 
 VekTemporary<VekPNurbs> VekTakeKinksOut(const VekPCurve& curve) {

@@ -192,9 +192,36 @@ TEST(Extractions, TypedArcsHaveTheirPlacesWhereTheyJoin) {
       };
       for (const VekMathVector& direction : {place * VekMathVector(1, 0, 0), place * VekMathVector(0, 1, 0)}) {
         EXPECT_EQ(count(circle, Points(*model.TangentAlong(circle, direction))), 2u);
+        EXPECT_EQ(count(around, Points(*model.TangentAlong(around, direction))), 2u);
         EXPECT_EQ(count(around, Points(*model.NormalAlong(around, direction))), 2u);
       }
     }
+}
+
+// A tangent may be off by half a degree. An arc that turns by no more than that runs along nothing.
+TEST(Extractions, ShortArcsOfACircleAreNoStretches) {
+  Extractions model;
+  for (const int arcs : {360, 364, 720, 1000}) {
+    VekCurve* const circle = ImportCircle(model.factory, VekMathTransformation(), 10, 1e-9, arcs, 0.1);
+    for (const VekMathDirection& direction : {X, Y, VekMathDirection(1, 2, 0)}) {
+      const auto op = model.TangentAlong(circle, direction);
+      EXPECT_EQ(op->GetNumberOfPoints(), 2) << arcs;
+      EXPECT_EQ(op->GetNumberOfCurves(), 0) << arcs;
+    }
+  }
+  // Typed lines of several arcs run along their direction, though rounding turns each of them a little.
+  for (int turn = 0; turn < 50; ++turn) {
+    const VekMathVector along(std::cos(turn), std::sin(turn), 0.3);
+    std::vector<VekMathPoint> poles;
+    for (int i = 0; i <= 12; ++i) {
+      VekMathPoint at = VekMathPoint() + along * (5. * i);
+      for (int k = 0; k < 3; ++k) at[k] = std::round(at[k] * 1e4) / 1e4;
+      poles.push_back(at);
+    }
+    const auto op = model.TangentAlong(model.Nurbs(3, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10}, poles), along);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0) << turn;
+    EXPECT_EQ(op->GetNumberOfCurves(), 1) << turn;
+  }
 }
 
 // Far from the origin rounding is larger than what the ends of a circle are off.
