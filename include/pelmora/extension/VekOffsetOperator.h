@@ -9,6 +9,9 @@ class VekSurface;
 // with SetApproximation, it is carried by NURBS surfaces within a tolerance. Arrays belong to the operator. Results
 // that the caller has not read are removed together with the operator.
 //
+// The offset of a NURBS surface that was imported as a plane, cylinder, cone, sphere or torus is such a surface again,
+// at the same distance everywhere. As an approximation, it stays as it is when the given one is redefined.
+//
 // Pass the limits of a part: without them, the whole definition is offset. That of a dome, made by turning an arc, is a
 // whole ball or ellipsoid, which the turned ellipse covers twice, with normals that point outwards and inwards.
 //

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -14,6 +15,8 @@
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathTransformation1D.h"
+#include "VekMoveControlPoints.h"
+#include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -219,7 +222,7 @@ class VekOffsetOperatorCx11 : public VekTimedOperator<VekOffsetOperator, "VekOff
       if (!limits->IsEmpty())
         *limits = VekGetPartInModel(*surface_, VekSurLimits(limits->GetLow(), limits->GetHigh(), 1));
     canCut_ = canCut_ && zone_.SetToIntersection(limits_) == 0;
-    VekTemporaryWithParts<VekOffsetSurface> exact(GetMaker().CreateOffsetSurface(offset_, surface_, limits_));
+    VekTemporaryWithParts<VekOffsetSurface> exact(CreateExact());
     if (!exact) {  // limits without an extent
       diagnostic_ = 0;
       return 0;
@@ -228,7 +231,8 @@ class VekOffsetOperatorCx11 : public VekTimedOperator<VekOffsetOperator, "VekOff
     const bool hasProfile = kind == VekRevolutionSurfaceType || kind == VekTabulatedCylinderType;
     // The offset of a plane, cylinder, cone, sphere or torus is exact and needs no approximation.
     const VekSurface* const offset = exact->GetBasicSurface();
-    const bool isSimple = offset->IsATypeOf(VekPlane::kType) || offset->IsATypeOf(VekCanonicalSurface::kType);
+    const bool isSimple = offset->IsATypeOf(VekPlane::kType) || offset->IsATypeOf(VekCanonicalSurface::kType) ||
+                          offset->IsATypeOf(VekNurbsSurface::kType);
     if (approximates_ && !isSimple && (hasProfile ? ApproximateProfile(*exact) : Approximate(exact.get()))) {
       diagnostic_ = 1;
       return 1;
@@ -246,6 +250,19 @@ class VekOffsetOperatorCx11 : public VekTimedOperator<VekOffsetOperator, "VekOff
  private:
   VekGeoFactoryProtected& GetMaker() const {
     return *VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
+  }
+  // Without cuts. Null where the limits have no extent.
+  VekOffsetSurface* CreateExact() const {
+    const VekSurface& basic = *surface_->GetBasicSurface();
+    std::optional<VekNurbsBiparData> moved;
+    if (!limits_.IsEmpty() && basic.IsATypeOf(VekNurbsSurface::kType))
+      moved = VekMoveControlPoints(static_cast<const VekNurbsSurface&>(basic), offset_);
+    if (!moved) return GetMaker().CreateOffsetSurface(offset_, surface_, limits_);
+    VekTemporary<VekSurface> carrier(
+        VekMakeGeometry<VekNurbsSurface>(GetFactory()->GetImplicitFactory(), std::move(*moved)));
+    VekTemporaryWithParts<VekOffsetSurface> offset(GetMaker().CreateOffsetSurface(offset_, surface_, carrier.get()));
+    if (offset) carrier.release(), offset->SetLimits(limits_);
+    return offset.release();
   }
   // The offset of a turned or extruded curve is one, too: its profile alone needs an approximation.
   bool ApproximateProfile(const VekOffsetSurface& exact) {
@@ -428,6 +445,9 @@ VekOzmOperator::VekCheckDiagnostic VekOffsetOperatorCx11::CheckOutput(VekOzmOutp
     constexpr double kInside = 1e-6;
     return std::lerp(low, high, std::clamp(1. * i / kSteps, kInside, 1 - kInside));
   };
+  // The normals of an imported shape are rounded, and those along which it moves are not.
+  const bool isShape = diagnostic_ == 1 && surface_->GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType) &&
+                       VekMoveControlPoints(static_cast<const VekNurbsSurface&>(*surface_->GetBasicSurface()), offset_);
   for (const VekSurface* const result : results_.surfaces) {
     double u0, v0, u1, v1, farthest = 0;
     result->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
@@ -437,9 +457,9 @@ VekOzmOperator::VekCheckDiagnostic VekOffsetOperatorCx11::CheckOutput(VekOzmOutp
         const VekSurParam at = surface_->CreateParam(u, v);
         VekMathVector normal;
         if (!surface_->EvalNormal(at, normal)) continue;
-        farthest = std::max(
-            farthest,
-            (surface_->EvalPoint(at) + normal * offset_).DistanceTo(result->EvalPoint(result->CreateParam(u, v))));
+        const VekMathPoint place = surface_->EvalPoint(at), moved = result->EvalPoint(result->CreateParam(u, v));
+        farthest = std::max(farthest, isShape ? std::abs(place.DistanceTo(moved) - std::abs(offset_))
+                                              : (place + normal * offset_).DistanceTo(moved));
       }
     if (farthest <= tolerance_) continue;
     out << "   Gap found : " << farthest << "\n** Error on result surface " << VekGeoOpDebug::StringForID(result)

@@ -12,6 +12,7 @@
 #include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "RoundedCopy.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -28,6 +29,7 @@
 #include "VekMathCurvature.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
@@ -623,6 +625,64 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
             EXPECT_LT(worst, approximates ? 1.001 * tolerance : 1e-9 * s);
           }
       }
+}
+
+// The normals of small patches lean when control points are typed. The offset lies where that of the meant shape does.
+TEST(OffsetOperator, ImportedShapesMoveAlongTheirMeantNormals) {
+  const Scene scene;
+  constexpr double kUnit = 1e-4;
+  const VekMathTransformation turn(0.7, VekMathLine(VekMathPoint(1, 2, 3), VekMathDirection(1, 2, 2)));
+  const VekMathAxis frame(turn * VekMathPoint(), turn * VekMathVector(1, 0, 0), turn * VekMathVector(0, 1, 0),
+                          turn * VekMathVector(0, 0, 1));
+  VekPlane* const plane = scene.factory->CreatePlane(
+      VekMathPlane(frame.GetOrigin(), frame.GetFirstDirection(), frame.GetSecondDirection()));
+  plane->SetLimits(VekSurLimits(0, 0, 20, 30, plane->GetParamReference()));
+  VekSurface* const meant[] = {
+      plane, scene.factory->CreateCylinder(frame, 5, 0, 20, 0, 1), scene.factory->CreateCone(frame, 5, 1, 0, 1, 0, 20),
+      scene.factory->CreateSphere(frame, 5, 0, 1, 0, kPi / 2), scene.factory->CreateTorus(frame, 20, 0, 1, 5, 0, 2)};
+  for (VekSurface* const shape : meant)
+    for (const double distance : {3., -3.}) {
+      SCOPED_TRACE(testing::Message() << shape->IsA() << ", " << distance);
+      VekSurface* const imported = MakeRoundedCopy(shape, kUnit, 0.01);
+      const std::unique_ptr<VekOffsetOperator> op(
+          VekCreateOffsetOperator(scene.factory, scene.newest, imported, distance));
+      EXPECT_EQ(op->Run(), 1);
+      VekSurface* offset = nullptr;
+      op->GetResult(offset);
+      ASSERT_TRUE(offset && offset->IsATypeOf(VekOffsetSurface::kType));
+      double worst = 0;
+      for (int i = 0; i < 100; ++i) {
+        VekSurParam at, foot;
+        at.SetParam(i % 10 / 9., i / 10 / 9., imported->GetLimits());
+        const VekMathPoint place = imported->EvalPoint(at);
+        VekMathVector normal, own;
+        if (!shape->InvertPoint(place, foot) || !shape->EvalNormal(foot, normal)) continue;
+        imported->EvalNormal(at, own);
+        const VekMathPoint expected = place + normal * (normal * own > 0 ? distance : -distance);
+        worst = std::max(worst,
+                         expected.DistanceTo(offset->EvalPoint(offset->CreateParam(at.GetParamU(), at.GetParamV()))));
+      }
+      EXPECT_LE(worst, 2 * kUnit);
+    }
+}
+
+// A short wall with a slight draft keeps within the resolution of a pipe, but it leans.
+TEST(OffsetOperator, AShortConeIsNoPipe) {
+  const Scene scene;
+  constexpr double kOffset = 7;
+  VekSurface* const wall = Import(scene.factory, {}, MakeCone(14, 14.0015, 0, 0.25), 0);
+  const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, wall, kOffset));
+  EXPECT_EQ(op->Run(), 1);
+  VekSurface* offset = nullptr;
+  op->GetResult(offset);
+  ASSERT_TRUE(offset);
+  for (const double v : {0., 0.5, 1.}) {
+    VekMathVector normal;
+    ASSERT_TRUE(wall->EvalNormal(wall->CreateParam(0.3, v), normal));
+    EXPECT_LE((wall->EvalPoint(wall->CreateParam(0.3, v)) + normal * kOffset)
+                  .DistanceTo(offset->EvalPoint(offset->CreateParam(0.3, v))),
+              1e-4);
+  }
 }
 
 // A surface whose tangents bend slightly between its patches has no smooth offset. Who allows cuts wants NURBS
