@@ -68,9 +68,20 @@ class BesideLines {
   // The place of the curve where the arc over the lines begins, or ends.
   bool FindEnd(const Crossing& crossing, int side, Place& end) const {
     const Place& line = crossing.sides[side];
-    const double way = side == 0 ? crossing.GetMiddle() - crossing.reach - crossing.from
-                                 : crossing.GetMiddle() + crossing.reach - crossing.to;
-    return FindBeside(line.x, line.way, way + (side == 0 ? hair_ : -hair_), end);
+    const double way = side == 0 ? crossing.GetMiddle() - crossing.reach - crossing.from + hair_
+                                 : crossing.GetMiddle() + crossing.reach - crossing.to - hair_;
+    // In a slim patch the speed of the parameters may change so much that they lead past the next line.
+    constexpr int kRounds = 8;
+    constexpr double kNear = 1.1;  // times as far
+    const VekMathPoint from = pair_.EvalPoint(line.x);
+    double length = way;
+    for (int round = 0; round < kRounds; ++round) {
+      if (!FindBeside(line.x, line.way, length, end)) return false;
+      const double reached = from.DistanceTo(pair_.EvalPoint(end.x));
+      if (!(reached > kNear * std::fabs(way))) return true;
+      length *= std::fabs(way) / reached;
+    }
+    return false;
   }
 
  private:

@@ -419,6 +419,31 @@ TEST(PlaneSections, OfASaddleAreSmoothAcrossUnevenPatches) {
   }
 }
 
+// Where lines and corners join, a wall changes the speed of its parameters within a slim patch. That is no way back.
+TEST(PlaneSections, RunForwardsOverSlimPatches) {
+  const TestModel m;
+  for (const double slim : {0.002, 0.004, 0.006, 0.01})
+    for (const double speed : {0.2, 0.5, 3., 8.}) {
+      SCOPED_TRACE(testing::Message() << slim << ", " << speed);
+      const std::vector<double> knots = {0, 10, 10 + slim, 20};
+      const double middle = 10 + 0.5 * slim, end = middle + speed * (20 - middle);
+      const double places[] = {0, 5, middle, middle + speed * (0.5 * (knots[2] + 20) - middle), end};
+      VekMathGridOfPoints poles(5, 2);
+      for (int i = 0; i < 5; ++i)
+        for (const int j : {0, 1}) poles(i, j) = VekMathPoint(places[i], 0, j * end);
+      VekSurface* const wall =
+          m.factory->CreateNurbsSurface(MakeKnots(2, knots), MakeKnots(1, {0, end}), 0, poles, nullptr);
+      VekPlane* const plane =
+          m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(3, 0, 1), VekMathVector(0, 1, 0)));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, wall, plane, VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength(),
+                  std::hypot(end, end / 3), 1e-4);
+    }
+}
+
 // A contour is closed, and has no end of its own inside the limits of the plane.
 TEST(PlaneSections, OfAHillEndAtTheLimitsOfThePlane) {
   const TestModel m(1);
