@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <numeric>
 
 #include "VekExtendSpline.h"
 #include "VekFactoryTools.h"
@@ -42,17 +43,26 @@ bool HasLengthsInSpace(VekSoftwareConfiguration* configuration) {
 }
 
 // The speed along u (k = 0) or v at a place. Where the surface stands still, it is the mean one in the patch, with
-// which it goes on there.
+// which it goes on there. In a pole, a whole line stands still, and the one through the middle of the surface tells.
 double EvalSpeed(const VekSurface& surface, const VekSurParam& place, int k) {
   VekMathVector along[2];
   surface.EvalFirstDeriv(place, along[0], along[1]);
   double at[2], low[2], high[2];
   place.GetParams(at[0], at[1]);
   surface.GetPatchLimits(place.GetPatchU(), place.GetPatchV()).GetExtremities(low[0], low[1], high[0], high[1]);
-  const double mean = VekGetMeanSpeed(high[k] - low[k], [&](double share) {
-    at[k] = std::lerp(low[k], high[k], share);
-    return surface.EvalPoint(surface.CreateParam(at[0], at[1]));
-  });
+  const auto getMean = [&] {
+    return VekGetMeanSpeed(high[k] - low[k], [&](double share) {
+      at[k] = std::lerp(low[k], high[k], share);
+      return surface.EvalPoint(surface.CreateParam(at[0], at[1]));
+    });
+  };
+  const double mean = getMean();
+  if (mean * (high[k] - low[k]) <= surface.GetToleranceObject().Resolution()) {
+    double ends[2][2];
+    surface.GetLimits().GetExtremities(ends[0][0], ends[1][0], ends[0][1], ends[1][1]);
+    at[1 - k] = std::midpoint(ends[1 - k][0], ends[1 - k][1]);
+    return getMean();
+  }
   return VekStandsStill(along[k].Norm(), mean) ? mean : along[k].Norm();
 }
 
@@ -73,7 +83,7 @@ double FindSlowdown(const VekSurface& surface, double u, double v, int k, bool a
   below->EvalFirstDeriv(border, first[0], first[1]);
   below->EvalSecondDeriv(border, second[0], second[1], second[2]);
   double speed = first[k].Norm();
-  if (speed == 0) return 1;
+  if (VekStandsStill(speed, EvalSpeed(*below, border, k))) return 1;
   const double slowing = (atHighEnd ? -1 : 1) * (first[k] * second[2 * k]) / speed;
   if (slowing > 0) speed = VekGetExtensionSpeed(speed, slowing, length);
   return std::max(1., own[k].Norm() / speed);

@@ -11,6 +11,7 @@
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "RoundedCopy.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekChamferSurface.h"
@@ -19,6 +20,7 @@
 #include "VekFilletSurface.h"
 #include "VekGenericFillet.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
@@ -36,6 +38,7 @@
 #include "VekPlane.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
+#include "VekSphere.h"
 #include "VekSubdivSurface.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
@@ -251,6 +254,22 @@ TEST(ExtrapolSurface, ReachesTheLengthAskedFor) {
                       .DistanceTo(pipe->EvalPoint(pipe->CreateParam(std::lerp(from, to, (i + 1) / 100.), 0)));
       EXPECT_GE(length, 50) << radius << " side " << side << " parameters up to " << last;
     }
+}
+
+// Around a pole, no length tells how far the parameters run. Elsewhere it does.
+TEST(ExtrapolSurface, GrowsAroundAPoleAsItDoesBesideIt) {
+  const Scene scene;
+  VekSurface* const ball =
+      MakeRoundedCopy(scene.factory->CreateSphere(VekMathAxis(), 10, 0.3, 1.3, -VekPIBY2, 0), 1e-4, 0.1);
+  double low[2], high[2], last[2];
+  ball->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  scene.Extend(ball, Op::HighU, 5, 0, Op::LengthForm);
+  ball->GetMaxLimits().GetExtremities(low[0], low[1], last[0], last[1]);
+  const double middle = 0.5 * (low[1] + high[1]),
+               way = ball->EvalPoint(ball->CreateParam(high[0], middle))
+                         .DistanceTo(ball->EvalPoint(ball->CreateParam(last[0], middle)));
+  EXPECT_GE(way, 4);
+  EXPECT_LE(way, 8);
 }
 
 // A flat and a twisted sheet of straight lines, with knots that they don't need.
