@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "VekLocked.h"
 #include "VekTakeKinksOut.h"
 
 // Constructions search smooth curves: those that were given or, where the arcs of an imported one join at slight kinks
@@ -10,9 +11,10 @@ class VekSmoothCurves {
  public:
   // The same one each time.
   const VekPCurve* Get(const VekPCurve* given) {
-    const auto [copy, isNew] = copies_.try_emplace(given);
-    if (isNew) copy->second = VekTakeKinksOut(*given);
-    return copy->second ? copy->second.get() : given;
+    const auto [found, isNew] = copies_.try_emplace(given);
+    Copy& copy = found->second;
+    if (isNew) copy.curve = VekTakeKinksOut(*given), copy.locked = copy.curve.get();
+    return copy.curve ? copy.curve.get() : given;
   }
   void Clear() { copies_.clear(); }
   // The place on the given curve.
@@ -21,5 +23,9 @@ class VekSmoothCurves {
   }
 
  private:
-  std::map<const VekPCurve*, VekTemporary<VekPNurbs>> copies_;  // null: the given one is smooth
+  struct Copy {
+    VekTemporary<VekPNurbs> curve;  // null: the given one is smooth
+    VekLocked<const VekPCurve> locked;
+  };
+  std::map<const VekPCurve*, Copy> copies_;
 };
