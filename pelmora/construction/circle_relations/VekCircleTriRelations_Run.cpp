@@ -139,10 +139,11 @@ VekMathDiagnostic VekCircleTriRelations::RunBiPointRadius() {
   const int first = given.points[0], second = given.points[1];
   const VekMathVector2D chord = given.place[second] - given.place[first];
   const double radius = given.radius, distance = chord.Norm();
-  // The radius may be half the distance, rounded.
   const double resolution = GetResolutionAt(surface_, given.place[first]);
   if (!(radius > 0) || distance < resolution || distance > 2 * radius + resolution) return VekMathIllConditionnedSystem;
-  const double height = std::sqrt(std::max(0., radius * radius - 0.25 * distance * distance));
+  // The radius may be half the distance, rounded: then there is one circle.
+  const double height =
+      2 * radius - distance <= resolution ? 0 : std::sqrt(radius * radius - 0.25 * distance * distance);
   for (const int side : {-1, 1}) {  // of the chord
     const VekMathPoint2D centre = given.place[first] + chord * 0.5 + LeftOf(chord) * (side * height);
     double angles[3] = {0, 0, 0};

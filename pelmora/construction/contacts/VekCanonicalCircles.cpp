@@ -232,8 +232,9 @@ void Solver::MeetCone(const Linear& p, const Linear& q, const Cone& cone) {
     return;
   }
   const double inner = b * b - a * c, size = tolerance_.Epsg() * std::fabs(a), t = -b / a;
-  if (inner <= size * size) {  // both are one place, or there is none: then the shape is missed by a length
-    const double missing = 0.5 * std::fabs(inner / a) / std::max(std::fabs(dr + t * way[2]), tolerance_.MinLength());
+  // By how much the circle between both misses the shape, or reaches too far. One that just fits does so by rounding.
+  const double missing = 0.5 * std::fabs(inner / a) / std::max(std::fabs(dr + t * way[2]), tolerance_.MinLength());
+  if (inner <= size * size || (hasRadius_ && missing < fit_)) {  // both are one place, or there is none
     if (inner >= -size * size || missing < fit_) add(t);
     return;
   }
