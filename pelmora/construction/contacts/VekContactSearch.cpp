@@ -452,6 +452,7 @@ void VekContactSearch::Run(const Radius& radius) {
   conditions_ = nullptr, radius_ = &radius;
   noise_ = tolerance_.Resolution() / radius.radius;
   Search();
+  JoinWhereCentresTouch();
 }
 
 void VekContactSearch::Search() {

@@ -171,6 +171,7 @@ class VekContactSearch {
   bool MoveInside(const Cell& cell, int k, double* x) const;
   double GetGap(const Cell& cell, const double* x) const;
   bool IsCircleKnown(const Solution& solution, bool isSingular) const;
+  void JoinWhereCentresTouch();
   bool TakeStandstill(const Cell& cell);
   bool FindStandstill(const Cell& cell, int k, double& still) const;
   bool IsSameCentre(const Cell& cell, int k, double contact, double other) const;

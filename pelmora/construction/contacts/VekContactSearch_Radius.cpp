@@ -4,8 +4,10 @@
 #include <cmath>
 
 #include "VekContactSearch.h"
+#include "VekHoldsBetween.h"
 #include "VekMathSmallLinear.h"
 #include "VekPCurve.h"
+#include "VekSurParam.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -148,6 +150,60 @@ bool VekContactSearch::IsCircleKnown(const Solution& solution, bool isSingular) 
     isKnown = isKnown || isSame;
   });
   return isKnown;
+}
+
+// Rounding can let paths of centres cross twice where they were meant to touch, for an arc that just fits. On the way
+// from one crossing to the next they keep as near to each other as the resolution: then one circle stands for both.
+void VekContactSearch::JoinWhereCentresTouch() {
+  const size_t n = curves_.size();
+  bool areClosed[kRoom] = {};
+  for (size_t k = 0; k < n; ++k) {
+    const VekPCurve* const curve = curves_[k].curve;
+    const VekSurParam low = curve->GetSurParam(curve->CreateParam(curves_[k].low));
+    areClosed[k] = low.DistanceTo(curve->GetSurParam(curve->CreateParam(curves_[k].high))) <= tolerance_.Resolution();
+  }
+  const auto locate = [&](const Solution& a, const Solution& b, size_t k, double share) {
+    const Curve& curve = curves_[k];
+    const double from = a[k].param.GetParam(), length = curve.high - curve.low;
+    double way = b[k].param.GetParam() - from;
+    if (areClosed[k] && std::fabs(way) > 0.5 * length) way -= std::copysign(length, way);
+    double at = from + share * way;
+    if (at < curve.low || at > curve.high) at += at < curve.low ? length : -length;
+    return curve.curve->CreateParam(at);
+  };
+  const auto getCentre = [&](size_t k, const VekCrvParam& at) {
+    const Centre centre = GetCentre(static_cast<int>(k), EvalAt(static_cast<int>(k), at.GetArc(), at.GetLocalParam()));
+    return VekMathPoint2D(centre.x, centre.y);
+  };
+  const auto touch = [&](const Solution& a, const Solution& b) {
+    const VekMathPoint from = GetCentre(a), to = GetCentre(b);
+    VekMathVector2D along(to[0] - from[0], to[1] - from[1]);
+    if (!(along.Norm() > tolerance_.Resolution())) return false;  // the curve is as round as the circle
+    along.Normalize();
+    return VekHoldsBetween([&](double share) {
+      const VekMathPoint2D one = getCentre(0, locate(a, b, 0, share));
+      if (n == 1) {
+        const double distance = one.DistanceTo({points_[0].x, points_[0].y});
+        return std::fabs(distance - radius_->radius) <= tolerance_.Resolution();
+      }
+      return std::fabs(along ^ (getCentre(1, locate(a, b, 1, share)) - one)) <= tolerance_.Resolution();
+    });
+  };
+  std::ranges::sort(solutions_, {}, [](const Solution& solution) { return solution[0].param.GetParam(); });
+  std::vector<Solution> joined;
+  for (const Solution& solution : solutions_) {
+    if (joined.empty() || !touch(joined.back(), solution)) {
+      joined.push_back(solution);
+      continue;
+    }
+    const Solution before = joined.back();
+    for (size_t k = 0; k < n; ++k) {
+      const VekCrvParam at = locate(before, solution, k, 0.5);
+      const State state = EvalAt(static_cast<int>(k), at.GetArc(), at.GetLocalParam());
+      joined.back()[k] = {at, {state.x, state.y}, {std::cos(state.angle), std::sin(state.angle)}};
+    }
+  }
+  solutions_ = std::move(joined);
 }
 
 // A circle as round as its curve: the centre stands still while the contact moves on. Where it does so in the whole

@@ -208,6 +208,11 @@ TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
          op.AddRelationByPoint(m.At(-5, 0)), op.AddRelationByPoint(m.At(5, 0)), op.AddRelationRadius(4.9997 * m.s);
        },
        {{0, 0, 4.9997}}},
+      {"two points and half their distance, rounded up",
+       [](Model& m, Op& op) {
+         op.AddRelationByPoint(m.At(-5, 0)), op.AddRelationByPoint(m.At(5, 0)), op.AddRelationRadius(5.0003 * m.s);
+       },
+       {{0, 0, 5.0003}}},
       {"a direction and a point",
        [](Model& m, Op& op) {
          op.AddRelationByPoint(m.At(4, 4)), op.AddRelationByTangent(m.At(0, 0), {2, 0}, 1);

@@ -219,6 +219,9 @@ TEST(Corner, BetweenCurvesThatHardlyPart) {
   } cases[] = {{oval, m.Circle(15, 0, 5), -1, 2, 1},                   // the ellipse's circle of curvature
                {oval, m.Circle(0, 0, 10), 1, 5, 2},                    // touched at its tips, where the arc is as round
                {m.Circle(0, 0, 30), m.Circle(60, 0, 5), -1, 12.5, 1},  // the arc only just fits
+               // ... also where rounding leaves it too little room.
+               {m.Circle(0, 0, 30), m.Circle(60 - 1e-4, 0, 5), -1, 12.5, 1},
+               {oval, m.Circle(31 - 1e-4, 0, 5), -1, 3, 1},
                {slope, m.Line(0, 0, 9 * std::cos(turn), 9 * std::sin(turn)), 1, 5, 0}};
   for (const auto& it : cases) {
     const int other = it.corners == 2 ? -it.side : it.side;
