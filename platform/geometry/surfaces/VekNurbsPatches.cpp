@@ -1,9 +1,7 @@
 #include "VekNurbsPatches.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <new>
-#include <thread>
 
 #include "VekBSpline.h"
 #include "VekNurbsData.h"
@@ -174,30 +172,28 @@ VekNurbsPatches::VekNurbsPatches(VekNurbsBiparData data)
   originsU_ = FindOrigins(0), originsV_ = FindOrigins(1);
   basesU_ = MakeBases(originsU_.at, flatU_, spansU_, degreeU_);
   basesV_ = MakeBases(originsV_.at, flatV_, spansV_, degreeV_);
-  const size_t numbers = 4 * size_t(degreeU_ + 1) * size_t(degreeV_ + 1);
-  stride_ = (sizeof(Patch) + numbers * sizeof(double) + 63) & ~size_t(63);
-  const size_t patches = spansU_.size() * spansV_.size();
-  memory_ = std::calloc(patches * stride_ + 64, 1);
-  if (!memory_) throw std::bad_alloc();
-  blocks_ = reinterpret_cast<char*>((reinterpret_cast<uintptr_t>(memory_) + 63) & ~uintptr_t(63));
+  stride_ = sizeof(Patch) + 4 * size_t(degreeU_ + 1) * size_t(degreeV_ + 1) * sizeof(double);
+  patches_ = std::make_unique<std::atomic<const Patch*>[]>(spansU_.size() * spansV_.size());
 }
 
-VekNurbsPatches::~VekNurbsPatches() { std::free(memory_); }
-
-const VekNurbsPatches::Patch& VekNurbsPatches::GetPatch(int i, int j) const {
-  i = axisU_.Clamp(i), j = axisV_.Clamp(j);
-  Patch& patch = *reinterpret_cast<Patch*>(
-      blocks_ + stride_ * (size_t(i - axisU_.first) * spansV_.size() + size_t(j - axisV_.first)));
-  if (patch.state.load(std::memory_order_acquire) != 2) [[unlikely]] {
-    int empty = 0;
-    if (patch.state.compare_exchange_strong(empty, 1)) {
-      MakePatch(i, j, patch);
-      patch.state.store(2, std::memory_order_release);
-    } else {
-      while (patch.state.load(std::memory_order_acquire) != 2) std::this_thread::yield();
-    }
+VekNurbsPatches::Patch* VekNurbsPatches::TakeBlock() const {
+  constexpr size_t kLeast = 4;
+  const std::lock_guard guard(lock_);
+  if (room_ == 0) {
+    const size_t count = std::max(made_ / kLeast, std::min(kLeast, spansU_.size() * spansV_.size()));
+    memory_.push_back(std::make_unique_for_overwrite<std::byte[]>(count * stride_));
+    size_ = room_ = count;
   }
-  return patch;
+  ++made_;
+  return new (memory_.back().get() + (size_ - room_--) * stride_) Patch;
+}
+
+// Of two threads that ask at once, one finds its patch made.
+const VekNurbsPatches::Patch& VekNurbsPatches::AddPatch(int i, int j, std::atomic<const Patch*>& known) const {
+  Patch* const fresh = TakeBlock();
+  MakePatch(i, j, *fresh);
+  const Patch* expected = nullptr;
+  return known.compare_exchange_strong(expected, fresh, std::memory_order_acq_rel) ? *fresh : *expected;
 }
 
 void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
@@ -236,7 +232,7 @@ void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
 }
 
 void VekNurbsPatches::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
-  if (!blocks_) {
+  if (!patches_) {
     EvalByBasis(i, j, u, v, order, jet);
     return;
   }
@@ -263,7 +259,7 @@ void VekNurbsPatches::EvalJet(int i, int j, double u, double v, int order, doubl
 
 void VekNurbsPatches::EvalFirstDerivs(int i, int j, const double* localUV, int n, double* rows) const {
   const double lowU = axisU_.GetLow(i), lowV = axisV_.GetLow(j);
-  if (!blocks_ || data_.IsRational() || degreeU_ != 3 || degreeV_ != 3) {
+  if (!patches_ || data_.IsRational() || degreeU_ != 3 || degreeV_ != 3) {
     for (; n > 0; --n, localUV += 2, rows += 9) EvalJet(i, j, lowU + localUV[0], lowV + localUV[1], 1, rows);
     return;
   }
@@ -311,7 +307,7 @@ void VekNurbsPatches::EvalByBasis(int i, int j, double u, double v, int order, d
 }
 
 bool VekNurbsPatches::GetPolynomial(int i, int j, int coordinate, double* c, double& x0, double& y0) const {
-  if (!blocks_ || data_.IsRational()) return false;
+  if (!patches_ || data_.IsRational()) return false;
   const Patch& patch = GetPatch(i, j);
   x0 = patch.originU - axisU_.GetLow(i), y0 = patch.originV - axisV_.GetLow(j);
   for (int k = 0; k < (degreeU_ + 1) * (degreeV_ + 1); ++k) c[k] = patch.GetCoefficients()[4 * k + coordinate];

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <atomic>
+#include <cstddef>
 #include <memory>
+#include <mutex>
+#include <vector>
 
 #include "VekNurbsBiparData.h"
 #include "VekSurParamReference.h"
@@ -23,7 +26,6 @@ class VekNurbsPatches {
   static constexpr int kMaxPowerDegree = 9;
 
   explicit VekNurbsPatches(VekNurbsBiparData data);
-  ~VekNurbsPatches();
   VekNurbsPatches(const VekNurbsPatches&) = delete;
   VekNurbsPatches& operator=(const VekNurbsPatches&) = delete;
 
@@ -35,6 +37,7 @@ class VekNurbsPatches {
   // Taylor coefficients as VekSurface::EvalJet gives them, in numbers and as enclosures.
   void EvalJet(int i, int j, double u, double v, int order, double* jet) const;
   void EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order, VekMathInterval* jet) const;
+  void EvalByBasis(int i, int j, double u, double v, int order, double* jet) const;  // without the patch
   // Points with first derivatives at n local values of one patch: rows of 9.
   void EvalFirstDerivs(int i, int j, const double* localUV, int n, double* rows) const;
   // The range of S * direction, from the Bernstein form; false where that form does not bound it (high degrees, weights
@@ -61,14 +64,19 @@ class VekNurbsPatches {
   // of every power follow.
   struct alignas(16) Patch {
     double originU, originV, origin[3];
-    std::atomic<int> state;  // 0 empty, 1 being made, 2 ready
     const double* GetCoefficients() const { return reinterpret_cast<const double*>(this + 1); }
     double* GetCoefficients() { return reinterpret_cast<double*>(this + 1); }
   };
-  const Patch& GetPatch(int i, int j) const;
+  const Patch& GetPatch(int i, int j) const {
+    i = axisU_.Clamp(i), j = axisV_.Clamp(j);
+    std::atomic<const Patch*>& known = patches_[size_t(i - axisU_.first) * spansV_.size() + size_t(j - axisV_.first)];
+    const Patch* const patch = known.load(std::memory_order_acquire);
+    return patch ? *patch : AddPatch(i, j, known);
+  }
+  const Patch& AddPatch(int i, int j, std::atomic<const Patch*>& known) const;
+  Patch* TakeBlock() const;
   int GetCountV() const { return static_cast<int>(flatV_.size()) - degreeV_ - 1; }  // of control points
   void MakePatch(int i, int j, Patch& patch) const;
-  void EvalByBasis(int i, int j, double u, double v, int order, double* jet) const;
   // Powers about the middle of a rectangle, scaled by its half widths to [-1, 1]: x, y, z, w of power (a, b) at 4 * (a
   // * (q + 1) + b).
   void GetScaledPowers(int i, int j, double u, double v, double ru, double rv, double* powers, double origin[3]) const;
@@ -90,7 +98,11 @@ class VekNurbsPatches {
   Origins originsU_, originsV_;
   // The basis functions there and all of their derivatives.
   std::vector<double> basesU_, basesV_;
-  size_t stride_ = 0;       // bytes of a block
-  void* memory_ = nullptr;  // pages that no patch has used stay untouched
-  char* blocks_ = nullptr;
+  std::unique_ptr<std::atomic<const Patch*>[]> patches_;  // null where degrees are too high
+  // Their blocks, in the order of first use. Most surfaces are asked about a few patches only, as those along a curve:
+  // these lie on few pages of memory, and the others take none.
+  size_t stride_ = 0;  // bytes of a block
+  mutable std::mutex lock_;
+  mutable std::vector<std::unique_ptr<std::byte[]>> memory_;
+  mutable size_t made_ = 0, size_ = 0, room_ = 0;  // blocks: all, those of the last piece of memory, and its free ones
 };

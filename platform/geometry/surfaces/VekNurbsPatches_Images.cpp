@@ -272,7 +272,7 @@ bool VekNurbsPatches::GetTangentHull(int i0, int j0, int i1, int j1, VekMathInte
 void VekNurbsPatches::GetScaledPowers(int i, int j, double u, double v, double ru, double rv, double* powers,
                                       double origin[3]) const {
   const int p = degreeU_, q = degreeV_, columns = 4 * (q + 1);
-  if (blocks_) {
+  if (patches_) {
     const Patch& patch = GetPatch(i, j);
     std::copy(patch.origin, patch.origin + 3, origin);
     std::copy(patch.GetCoefficients(), patch.GetCoefficients() + (p + 1) * columns, powers);
@@ -433,7 +433,7 @@ void Refine(const Net& net, int p, int q, bool isRational, double allowed, int d
 
 bool VekNurbsPatches::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                                      VekMathInterval* extents) const {
-  if (!blocks_) return false;
+  if (!patches_) return false;
   const int p = degreeU_, q = degreeV_;
   const bool isRational = data_.IsRational();
   double powers[4 * kMax * kMax], origin[3];
@@ -489,7 +489,7 @@ bool VekNurbsPatches::ComputeExtents(const VekSurPatchArea& area, int n, const V
 
 bool VekNurbsPatches::ExpandSquareDistance(const VekSurPatchArea& area, const VekMathPoint& point, double terms[10],
                                            VekMathInterval over[10]) const {
-  if (!blocks_) return false;
+  if (!patches_) return false;
   const int p = degreeU_, q = degreeV_, columns = 2 * q + 1;
   double powers[4 * kMax * kMax], origin[3];
   GetScaledPowers(area, powers, origin);
