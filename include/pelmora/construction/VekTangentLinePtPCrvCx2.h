@@ -31,7 +31,7 @@ class PELMORA_EXPORT VekTangentLinePtPCrvCx2 : public VekTangentLinePtPCrv {
 
  private:
   void Check(const VekPointOnSurface* point, const VekPCurve* curve) const;
-  void AddOwnTangent(const VekSurParam& place);
+  void AddOwnTangent(const VekPCurve* curve, const VekSurParam& place);
   const VekCrvParam& GetContact(const char* getter) const;
 
   VekConfigurationRef configuration_;

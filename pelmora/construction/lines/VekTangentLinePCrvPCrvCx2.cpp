@@ -66,7 +66,8 @@ void VekTangentLinePCrvPCrvCx2::RunOnPLines() {
     isSingular_ = along[0].IsParallel(along[1]) && between.IsParallel(along[0]) && between.IsParallel(along[1]);
     return;
   }
-  const VekPCurve* const other = curves_[1 - line];
+  VekSmoothCurves smooth;
+  const VekPCurve* const other = smooth.Get(curves_[1 - line]);
   // A line that passes a contact within the resolution touches the curve but for rounding.
   const auto isOnLine = [&](const VekCrvParam& contact, const VekMathVector2D& tangent) {
     constexpr double kNearly = 0.05;  // sine

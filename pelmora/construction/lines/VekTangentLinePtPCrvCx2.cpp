@@ -8,6 +8,7 @@
 #include "VekMathVector2D.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
+#include "VekSmoothCurves.h"
 #include "VekSurface.h"
 #include "VekTangentLineTools.h"
 #include "VekTolerance.h"
@@ -55,28 +56,33 @@ int VekTangentLinePtPCrvCx2::Run() {
     const VekMathVector2D to(place.GetParamU() - start.GetParamU(), place.GetParamV() - start.GetParamV());
     isSingular_ = to.IsParallel(along) ? 1 : 0;
   } else {
-    isSingular_ = VekFindTangentsThrough(*this, place, curve_, limits_, contacts_) ? 0 : 1;
-    if (!isSingular_) AddOwnTangent(place);
+    VekSmoothCurves smooth;
+    const VekPCurve* const curve = smooth.Get(curve_);
+    isSingular_ = VekFindTangentsThrough(*this, place, curve, limits_, contacts_) ? 0 : 1;
+    if (!isSingular_) AddOwnTangent(curve, place);
+    for (VekCrvParam& contact : contacts_) contact = VekSmoothCurves::GetPlaceOn(curve_, contact);
   }
   return 0;
 }
 
 // A point that lies on the curve but for its rounding has the tangent there, and no other beside it. Seen exactly, no
 // tangent passes through a place a little inside a bend, and two pass through one a little outside.
-void VekTangentLinePtPCrvCx2::AddOwnTangent(const VekSurParam& place) {
+void VekTangentLinePtPCrvCx2::AddOwnTangent(const VekPCurve* curve, const VekSurParam& place) {
   VekCrvParam foot;
-  if (!curve_->InvertPoint(curve_->GetSurface()->EvalPoint(place), limits_, foot)) return;
+  if (!curve->InvertPoint(curve->GetSurface()->EvalPoint(place), limits_, foot)) return;
   VekSurParam at;
   VekMathVector2D along, bend;
-  curve_->EvalUV(foot, VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &along, &bend);
+  curve->EvalUV(foot, VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &along, &bend);
   const VekMathVector2D away(place.GetParamU() - at.GetParamU(), place.GetParamV() - at.GetParamV());
-  for (const VekCrvParam& contact : contacts_)
-    if (VekIsAtContact(GetFactory(), curve_, contact, at)) return;
   const double speed = along.Norm(), turn = std::fabs(along ^ bend);
   if (!(turn > 0)) return;
   const double reach = 2 * std::sqrt(2 * away.Norm() * speed * speed * speed / turn);
-  const size_t removed =
-      std::erase_if(contacts_, [&](const VekCrvParam& contact) { return VekIsNear(curve_, contact, foot, reach); });
+  const size_t removed = std::erase_if(contacts_, [&](const VekCrvParam& contact) {
+    constexpr double kOtherBranch = 0.1;  // sine; the curve may cross itself here
+    return VekIsAtContact(GetFactory(), curve, contact, at)
+               ? VekGetTangentUV(curve, contact).IsParallel(along, kOtherBranch)
+               : VekIsNear(curve, contact, foot, reach);
+  });
   if (removed == 0 && !((along ^ bend) * (along ^ away) > 0)) return;
   const auto isBefore = [](const VekCrvParam& a, const VekCrvParam& b) { return a.GetParam() < b.GetParam(); };
   contacts_.insert(std::upper_bound(contacts_.begin(), contacts_.end(), foot, isBefore), foot);

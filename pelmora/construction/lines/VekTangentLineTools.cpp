@@ -16,7 +16,6 @@
 #include "VekPLine.h"
 #include "VekReportIf.h"
 #include "VekSearchAttributes.h"
-#include "VekSmoothCurves.h"
 #include "VekSurface.h"
 #include "VekTangentLinePtPCrvEquation.h"
 #include "VekToleranceOf.h"
@@ -56,10 +55,8 @@ double VekGetSlack(const VekPCurve* curve, const VekCrvLimits& limits, int end) 
   return std::min(resolution / speed, kLargest * (ends[1].GetParam() - ends[0].GetParam()));
 }
 
-bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, const VekPCurve* given,
+bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, const VekPCurve* curve,
                             const VekCrvLimits& limits, std::vector<VekCrvParam>& contacts) {
-  VekSmoothCurves smooth;
-  const VekPCurve* const curve = smooth.Get(given);
   const VekTolerance& tolerance = VekToleranceOf(op.GetFactory());
   const VekSearchAttributes attributes(tolerance, 1);
   struct Root {
@@ -75,7 +72,7 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
              other.tangent.IsParallel(root.tangent, kOtherBranch);
     });
     roots.push_back(root);
-    if (!isKnown) found.push_back(VekSmoothCurves::GetPlaceOn(given, param));
+    if (!isKnown) found.push_back(param);
   };
   const std::vector<VekArcStretch> stretches = VekGetArcStretchesUV(curve, limits);
   const double slack[] = {VekGetSlack(curve, limits, 0), VekGetSlack(curve, limits, 1)};

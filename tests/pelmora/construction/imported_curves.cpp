@@ -49,7 +49,7 @@ struct Drawing : TestModel {
 
 TEST(ImportedCurves, AreTouchedOnceWhereTheirArcsJoin) {
   constexpr double R = 10, r = 100;
-  for (const double unit : {1e-3, 1e-4, 1e-5})
+  for (const double unit : {1e-3, 1e-4, 1e-5, 1e-7})
     for (int turn = 0; turn < 20; ++turn) {
       SCOPED_TRACE(testing::Message() << "unit " << unit << ", turn " << turn);
       Drawing m(0.37 * turn);
@@ -61,9 +61,13 @@ TEST(ImportedCurves, AreTouchedOnceWhereTheirArcsJoin) {
       };
       EXPECT_EQ(find(m.Circle(50, R, unit)), 4);
       EXPECT_EQ(find(m.factory->CreatePCircle(R, m.At(50, 0), 0, 8 * std::atan(1), m.plane)), 4);
-      EXPECT_EQ(hold(VekCreateTangentLinePtPCrv(m.factory, m.newest, m.Point(R, R), circle, VekSkillRunNow, 1))
-                    ->GetNumberOfTangentLines(),
-                2);
+      const auto findThrough = [&](double x, double y) {
+        return hold(VekCreateTangentLinePtPCrv(m.factory, m.newest, m.Point(x, y), circle, VekSkillRunNow, 1))
+            ->GetNumberOfTangentLines();
+      };
+      EXPECT_EQ(findThrough(R, R), 2);
+      EXPECT_EQ(findThrough(R, 0), 1);
+      EXPECT_EQ(findThrough(0.6 * R, 0.8 * R), 1);
       EXPECT_EQ(
           hold(VekCreateTriTangentPCrv(m.factory, m.newest, circle, -1, m.Line(8), -1, m.Line(-8), 1, VekSkillRunNow))
               ->GetNumberOfPCircles(),
