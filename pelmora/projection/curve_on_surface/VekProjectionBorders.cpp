@@ -101,10 +101,7 @@ constexpr double kRounding = 1e-3;  // resolutions
 class BorderWalk {
  public:
   BorderWalk(const VekProjectionPair& pair, int k, bool isHigh)
-      : pair_(pair),
-        k_(k),
-        border_(isHigh ? pair.domain.GetMax(k) : pair.domain.GetMin(k)),
-        mayBeFar_(!pair.features.GoesOn(k, isHigh)) {}
+      : pair_(pair), k_(k), border_(isHigh ? pair.domain.GetMax(k) : pair.domain.GetMin(k)) {}
 
   // The whole way of the feet around the start, as far as the curve or the border goes. Null when they leave it: then
   // `left` is the way up to there.
@@ -138,8 +135,7 @@ class BorderWalk {
  private:
   bool IsOnBorder(const double* x) const {
     constexpr double kNear = 0.9;  // resolutions
-    return std::fabs(x[k_] - border_) * pair_.speed[k_] <= kNear * pair_.resolution && pair_.IsFoot(x) &&
-           (mayBeFar_ || pair_.GetDistance(x) <= pair_.resolution);
+    return std::fabs(x[k_] - border_) * pair_.speed[k_] <= kNear * pair_.resolution && pair_.IsFoot(x);
   }
 
   // The foot for the value of an unknown: of the curve's parameter, or of that along the border. Beside a pole in which
@@ -150,21 +146,8 @@ class BorderWalk {
       std::copy_n(free, 3, x);
       return true;
     }
-    constexpr int kMostSteps = 12;
-    constexpr double kExact = 1e-5;  // resolutions
     x[k_] = border_;
-    for (int i = 0; i < kMostSteps; ++i) {
-      const VekSurParam at = pair_.surface->CreateParam(x[0], x[1]);
-      VekMathVector sides[2];
-      pair_.surface->EvalFirstDeriv(at, sides[0], sides[1]);
-      const VekMathVector &along = sides[1 - k_],
-                          way = known == 2 ? along : -pair_.curve->EvalFirstDeriv(pair_.curve->CreateParam(x[2]));
-      const double step = (pair_.EvalCurve(x) - pair_.EvalFoot(x)) * along / (way * along);
-      x[known == 2 ? 1 - k_ : 2] += step;
-      if (!std::isfinite(step)) return false;
-      if (std::fabs(step) * way.Norm() <= kExact * pair_.resolution) return IsOnBorder(x);
-    }
-    return false;
+    return pair_.SolveOnLine(k_, known, x) && IsOnBorder(x);
   }
 
   // Returns false when the feet neither stay on the border until the curve ends, nor come to an end of the border.
@@ -357,7 +340,6 @@ class BorderWalk {
   const VekProjectionPair& pair_;
   const int k_;
   const double border_;
-  const bool mayBeFar_;  // a seam is followed only where the curve lies on it: elsewhere marches cross it
 };
 
 }  // namespace

@@ -131,6 +131,62 @@ bool IsOnBorder(const VekProjectionPair& pair, const double* x) {
   return false;
 }
 
+// Rounding lets an image along a seam sway over that, from one side of the surface to the other. It was meant to run on
+// the seam: all of its parts are moved there, to one side. Those that a longer one has, too, are left out.
+void MoveOntoSeams(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+  constexpr double kNear = 0.9;  // resolutions
+  for (const int k : {0, 1}) {
+    if (!pair.features.IsClosed(k)) continue;
+    const VekMathInterval& domain = pair.domain.GetInterval(k);
+    const auto isOnSeam = [&](const double* x) {
+      double y[3] = {x[0], x[1], x[2]};
+      y[k] = x[k] - domain.GetMin() < domain.GetMax() - x[k] ? domain.GetMin() : domain.GetMax();
+      return pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= kNear * pair.resolution;
+    };
+    std::vector<size_t> moved;
+    for (size_t t = 0; t < tracks.size(); ++t) {
+      const VekMathSetOfPointsNDWithVectors& track = *tracks[t];
+      const int n = track.GetNumberOfPoints();
+      int i = 0;
+      while (i < n && isOnSeam(track[i])) ++i;
+      if (i < n || pair.GetLengthOnSurface(track[0], track[n - 1]) <= pair.resolution) continue;
+      constexpr double kClose = 5;  // resolutions: where parts are joined, places so near tell nothing of the way
+      auto whole = std::make_unique<VekMathSetOfPointsNDWithVectors>(3);
+      for (i = 0; i < n; ++i) {
+        if (i > 0 && i + 1 < n &&
+            std::min(pair.GetLengthOnSurface((*whole)[whole->GetNumberOfPoints() - 1], track[i]),
+                     pair.GetLengthOnSurface(track[i], track[n - 1])) <= kClose * pair.resolution)
+          continue;
+        double x[3], along[3];
+        track.GetPoint(i, x), track.GetVector(i, along);
+        x[k] = domain.GetMin(), along[k] = 0;
+        const double length = std::hypot(along[0], along[1], along[2]);
+        for (double& a : along) a /= length;
+        whole->AddPointWithVector(x, along);
+      }
+      tracks[t] = std::move(whole);
+      moved.push_back(t);
+    }
+    const auto isPartOf = [&](const VekMathSetOfPointsNDWithVectors& part,
+                              const VekMathSetOfPointsNDWithVectors& whole) {
+      const double slack = pair.resolution / pair.speed[2];
+      const double *const ends[] = {part[0], part[part.GetNumberOfPoints() - 1]},
+                          *const wide[] = {whole[0], whole[whole.GetNumberOfPoints() - 1]};
+      if (ends[0][2] < wide[0][2] - slack || ends[1][2] > wide[1][2] + slack) return false;
+      return std::ranges::all_of(ends, [&](const double* end) {
+        double x[3];
+        VekEvalChord(whole, std::clamp(end[2], wide[0][2], wide[1][2]), x);
+        return std::fabs(x[1 - k] - end[1 - k]) * pair.speed[1 - k] <= kProjectionSag * pair.resolution;
+      });
+    };
+    for (const size_t part : moved)
+      for (const size_t whole : moved)
+        if (part != whole && tracks[part] && tracks[whole] && isPartOf(*tracks[part], *tracks[whole]))
+          tracks[part].reset();
+    std::erase(tracks, nullptr);
+  }
+}
+
 }  // namespace
 
 // The images found so far.
@@ -254,10 +310,12 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
 void VekProjectionCrvSurGen::FindTracks(Images& images) {
   const VekProjectionPair& pair = *images.pair;
   MarchFromStarts(images);
+  if (!pair.direction) MoveOntoSeams(pair, images.tracks);
   VekJoinTracks(pair, images.tracks);
   JoinSlivers(pair, images.tracks, std::move(images.slivers));
   VekDropRepeatedTracks(pair, images.tracks);
   VekJoinTracks(pair, images.tracks);  // what was left of a repeated one may lengthen another
+  if (!pair.direction) MoveOntoSeams(pair, images.tracks);
   FollowBorders(images);
 }
 

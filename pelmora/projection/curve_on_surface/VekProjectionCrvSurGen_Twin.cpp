@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr double kBesidePole = 2;  // resolutions
+
 // The place on an imported surface of one on its twin. Rounding moves feet a little, except where they have no place of
 // their own.
 void Translate(const VekShapeTwin& twin, const VekProjectionPair& pair, const double* from, double* x) {
@@ -21,6 +23,8 @@ void Translate(const VekShapeTwin& twin, const VekProjectionPair& pair, const do
   double y[3] = {x[0], x[1], x[2]};
   const auto isNear = [&] { return pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= pair.resolution; };
   if (pair.SolveAt(x[2], y) && isNear()) {
+    for (const VekProjectionPair::Pole& pole : pair.poles)  // beside it, rounding chooses any way around
+      if (pair.EvalFoot(y).DistanceTo(pole.point) <= kBesidePole * pair.resolution) y[1 - pole.k] = x[1 - pole.k];
     x[0] = y[0], x[1] = y[1];
     return;
   }
@@ -42,18 +46,27 @@ VekProjectionTrack Translate(const VekShapeTwin& twin, const VekProjectionPair& 
     Translate(twin, pair, found[i], x);
     if (last < 0 || x[2] > (*track)[last][2]) track->AddPointWithVector(x, none), ++last;
   }
-  // In its last resolution before a pole, a curve that misses the pole turns aside. The way to there tells where it
-  // ends.
-  for (const auto& [end, before] : {std::pair(0, 1), std::pair(last, last - 1)})
+  // Beside a pole, a curve that misses it turns aside. The way to there tells where it was meant to end.
+  for (const int sense : {1, -1})
     for (const VekProjectionPair::Pole& pole : pair.poles) {
-      constexpr double kBeside = 2;  // resolutions
-      if (last < 2 || pair.EvalFoot((*track)[end]).DistanceTo(pole.point) > kBeside * pair.resolution ||
-          pair.EvalFoot((*track)[before]).DistanceTo(pole.point) > kBeside * pair.resolution)
-        continue;
+      constexpr double kClear = 50;  // resolutions
+      const int end = sense > 0 ? 0 : last;
+      const auto getAway = [&](int i) { return pair.EvalFoot((*track)[i]).DistanceTo(pole.point) / pair.resolution; };
+      if (last < 1 || getAway(end) > kBesidePole) continue;
+      int clear = end + sense;
+      while (clear > 0 && clear < last && getAway(clear) <= kClear) clear += sense;
+      const double away = getAway(clear), before = getAway(clear - sense);
+      if (away <= kClear) continue;
       double x[3];
-      track->GetPoint(end, x);
-      x[1 - pole.k] = (*track)[before][1 - pole.k];
-      track->ReplacePoint(end, x);
+      const double share = (kClear - before) / (away - before);
+      for (int k = 0; k < 3; ++k) x[k] = std::lerp((*track)[clear - sense][k], (*track)[clear][k], share);
+      x[1 - pole.k] = (*track)[clear][1 - pole.k];
+      if (!pair.SolveAt(x[2], x) || !pair.IsFoot(x)) continue;
+      const double meant = x[1 - pole.k];
+      for (int i = end; i != clear; i += sense) {
+        track->GetPoint(i, x), x[1 - pole.k] = meant;
+        track->ReplacePoint(i, x);
+      }
     }
   for (int i = 0; i <= last; ++i) {
     double tangent[3];

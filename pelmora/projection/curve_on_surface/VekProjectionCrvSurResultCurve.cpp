@@ -242,10 +242,11 @@ bool VekProjectionCrvSurResultCurve::IsStraight(const Line& line, double toleran
   };
   // Where the curve passes beside the surface by less than the resolution, there is no solution to be found between two
   // places on a border.
-  const auto isOnBorder = [&](const double* from, const double* to, const double* x) {
+  const auto isOnBorder = [&](const double* from, const double* to, double* x) {
     for (int k = 0; k < 2; ++k)
       if (from[k] == to[k] && (from[k] == pair_->domain.GetMin(k) || from[k] == pair_->domain.GetMax(k)))
-        return pair_->GetMiss(x) <= allowed;
+        return pair_->GetMiss(x) <= allowed ||
+               (!pair_->direction && pair_->SolveOnLine(k, 2, x) && pair_->GetMiss(x) <= allowed);
     return false;
   };
   // Between two places the image may turn back and forth again. There it is nearly a cubic, as the tangents show.

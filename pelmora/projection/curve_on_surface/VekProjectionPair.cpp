@@ -487,6 +487,24 @@ bool VekProjectionPair::SolveAcross(double* x) const {
   return true;
 }
 
+bool VekProjectionPair::SolveOnLine(int k, int known, double* x) const {
+  constexpr int kMostSteps = 12;
+  constexpr double kExact = 1e-5;  // resolutions
+  for (int i = 0; i < kMostSteps; ++i) {
+    const VekSurParam at = surface->CreateParam(x[0], x[1]);
+    VekMathVector sides[2], bends[3];
+    surface->EvalFirstDeriv(at, sides[0], sides[1]);
+    surface->EvalSecondDeriv(at, bends[0], bends[1], bends[2]);
+    const VekMathVector &along = sides[1 - k], gap = EvalCurve(x) - EvalFoot(x),
+                        way = known == 2 ? along : -curve->EvalFirstDeriv(curve->CreateParam(x[2]));
+    const double step = gap * along / (way * along - (known == 2 ? gap * bends[k == 0 ? 2 : 0] : 0));
+    x[known == 2 ? 1 - k : 2] += step;
+    if (!std::isfinite(step)) return false;
+    if (std::fabs(step) * way.Norm() <= kExact * resolution) return true;
+  }
+  return false;
+}
+
 bool VekProjectionPair::SolveBetween(const double* a, const double* b, double share, double* x) const {
   double chord[3], place[3];
   for (int k = 0; k < 3; ++k) chord[k] = b[k] - a[k], x[k] = place[k] = std::lerp(a[k], b[k], share);

@@ -81,6 +81,9 @@ class VekProjectionPair {
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
   // The solution near a start that has the start's value of unknown k, within a part of the parameters.
   bool SolveWith(const VekMathIntervalND& part, int k, double* x) const;
+  // The place of the start's line of constant x[k], a parameter of the surface, to which the curve is perpendicular,
+  // for the start's value of another unknown. On a border it stands for a foot just beyond that.
+  bool SolveOnLine(int k, int known, double* x) const;
   // The one near a start on the plane through a place that is orthogonal to a tangent, as lengths in space are.
   bool SolveOnPlane(const VekMathIntervalND& part, const double* tangent, const double* place, double* x) const;
   // Whether solutions pass no farther from a place than so much, and about in the direction of a chord. Beside a centre

@@ -125,6 +125,25 @@ TEST(ImportedShapes, HaveTheImagesOfExactOnes) {
     }
 }
 
+// Rounding lets the images sway over the seam, from one side of the ball to the other.
+TEST(ImportedShapes, HaveWholeImagesAlongTheirSeam) {
+  const TestModel m;
+  const VekMathTransformation upright(VekPIBY2, VekMathLine(VekMathPoint(), VekMathVector(1, 0, 0)));
+  for (int turn = 0; turn < 8; ++turn)
+    for (const int arcs : {3, 4}) {
+      SCOPED_TRACE(testing::Message() << "turn " << turn << ", " << arcs << " arcs");
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      const std::unique_ptr<VekProjectionCrvSur> op(
+          VekCreateProjection(m.factory, m.newest, ImportCircle(m.factory, place * upright, 30, 1e-4, arcs, 1), nullptr,
+                              Import(m.factory, place, MakeBall(0, 20)), nullptr, nullptr, VekSkillRunNow));
+      double sum = 0;
+      while (op->NextCurve())
+        sum += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetPCurve()))->GetLength();
+      EXPECT_NEAR(sum, 2 * Vek2PI * 20, 0.02);
+      EXPECT_EQ(op->GetNumberOfCurves(), 6);  // on both sides, cut at the poles, and where the circle ends
+    }
+}
+
 // Where arcs join at a slight kink, both or none of them may have a foot.
 TEST(ImportedCircles, HaveTwoFeetOfAPointBesideThem) {
   const TestModel m;
