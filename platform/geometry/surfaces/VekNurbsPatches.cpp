@@ -173,7 +173,12 @@ VekNurbsPatches::VekNurbsPatches(VekNurbsBiparData data)
   basesU_ = MakeBases(originsU_.at, flatU_, spansU_, degreeU_);
   basesV_ = MakeBases(originsV_.at, flatV_, spansV_, degreeV_);
   stride_ = sizeof(Patch) + 4 * size_t(degreeU_ + 1) * size_t(degreeV_ + 1) * sizeof(double);
-  patches_ = std::make_unique<std::atomic<const Patch*>[]>(spansU_.size() * spansV_.size());
+  const size_t patches = spansU_.size() * spansV_.size();
+  patches_ = std::make_unique<std::atomic<const Patch*>[]>(patches);
+  constexpr size_t kSmall = 20000;  // bytes: a few pages, which nearly any question takes
+  if (patches * stride_ > kSmall) return;
+  memory_.push_back(std::make_unique<std::byte[]>(patches * stride_));
+  size_ = room_ = patches;
 }
 
 VekNurbsPatches::Patch* VekNurbsPatches::TakeBlock() const {

@@ -37,7 +37,6 @@ class VekNurbsPatches {
   // Taylor coefficients as VekSurface::EvalJet gives them, in numbers and as enclosures.
   void EvalJet(int i, int j, double u, double v, int order, double* jet) const;
   void EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order, VekMathInterval* jet) const;
-  void EvalByBasis(int i, int j, double u, double v, int order, double* jet) const;  // without the patch
   // Points with first derivatives at n local values of one patch: rows of 9.
   void EvalFirstDerivs(int i, int j, const double* localUV, int n, double* rows) const;
   // The range of S * direction, from the Bernstein form; false where that form does not bound it (high degrees, weights
@@ -77,6 +76,7 @@ class VekNurbsPatches {
   Patch* TakeBlock() const;
   int GetCountV() const { return static_cast<int>(flatV_.size()) - degreeV_ - 1; }  // of control points
   void MakePatch(int i, int j, Patch& patch) const;
+  void EvalByBasis(int i, int j, double u, double v, int order, double* jet) const;
   // Powers about the middle of a rectangle, scaled by its half widths to [-1, 1]: x, y, z, w of power (a, b) at 4 * (a
   // * (q + 1) + b).
   void GetScaledPowers(int i, int j, double u, double v, double ru, double rv, double* powers, double origin[3]) const;
