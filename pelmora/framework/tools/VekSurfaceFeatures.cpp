@@ -216,15 +216,16 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps, c
 
 // Whether the slopes of a NURBS surface jump by no more than a length where a patch begins, by its control points:
 // where all weights beside the line are in one ratio to those on it, a slope is a mean of the ways between them.
-static bool HasEvenSlopes(const VekNurbsBiparData& data, int k, int patch, double most) {
+// `lines`: those of control points on which knots of full multiplicity lie, by the ranks of these.
+static bool HasEvenSlopes(const VekNurbsBiparData& data, const std::vector<size_t>& lines, int k, int patch,
+                          double most) {
   constexpr double kSameRatio = 1e-8;
   const VekKnotVector& knots = data.GetKnots(k + 1);
   const int rank = patch - knots.GetFirstArc() + 1, degree = knots.GetDegree();
   if (rank < 2 || rank >= knots.GetNumberOfKnots() || knots.GetKnotMultiplicity(rank) != degree) return false;
   const double* const at = knots.GetKnots() + rank - 1;
   const double speeds[2] = {degree / (at[0] - at[-1]), degree / (at[1] - at[0])};
-  size_t line = 0;  // of control points
-  for (int i = 2; i <= rank; ++i) line += static_cast<size_t>(knots.GetKnotMultiplicity(i));
+  const size_t line = lines[static_cast<size_t>(rank - 1)];
   const VekNurbsNet net(data, k);
   double ratios[2];
   for (size_t j = 0; j < net.GetLines(); ++j) {
@@ -249,9 +250,16 @@ const VekNurbsBiparData* VekSurfaceFeatures::FindNet() const {
 
 std::vector<VekCrease> VekSurfaceFeatures::FindCreases() const {
   const VekNurbsBiparData* const data = FindNet();
+  std::vector<size_t> lines[2];
+  for (int k = 0; data && k < 2; ++k) {
+    const VekKnotVector& knots = data->GetKnots(k + 1);
+    lines[k].push_back(0);
+    for (int rank = 2; rank <= knots.GetNumberOfKnots(); ++rank)
+      lines[k].push_back(lines[k].back() + static_cast<size_t>(knots.GetKnotMultiplicity(rank)));
+  }
   return Find(
       1, [&](const Sides& sides, double) { return sides.HasGap(resolution_) || sides.HasCorner(); },
-      [&](int k, int patch, double rounding) { return data && HasEvenSlopes(*data, k, patch, rounding); });
+      [&](int k, int patch, double rounding) { return data && HasEvenSlopes(*data, lines[k], k, patch, rounding); });
 }
 
 std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfCurvature(double reach) const {

@@ -2,8 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekMathVector2D.h"
+#include "VekNurbsNet.h"
+#include "VekNurbsSurface.h"
+#include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 
@@ -11,6 +15,23 @@
 static constexpr double kLeastSine = 0.01;
 // In resolutions: four corners that were typed leave their plane by up to one each.
 static constexpr double kTyped = 4;
+
+static constexpr double kFlat = 0.5, kRounding = 1e-3;  // in resolutions; poles inside may be typed, too
+
+bool VekFlatCell::SetCorners(const VekMathPoint (&corners)[4], double resolution) {
+  origin_ = corners[0], across_[0] = corners[1] - corners[0], across_[1] = corners[3] - corners[0];
+  twist_ = (corners[2] - corners[1]) - across_[1];
+  normal_ = (corners[2] - corners[0]) ^ (corners[3] - corners[1]);
+  const double area = normal_.Norm();
+  if (!(area > 0)) return false;
+  normal_ /= area;
+  if (std::fabs(twist_ * normal_) > kTyped * resolution) return false;
+  for (int i = 0; i < 4; ++i) {  // convex, and no side is a point
+    const VekMathVector side = corners[(i + 1) % 4] - corners[i], next = corners[(i + 2) % 4] - corners[(i + 1) % 4];
+    if (!((side ^ next) * normal_ > 0) || side.Norm() <= resolution) return false;
+  }
+  return true;
+}
 
 std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const VekSmoothCell& cell, double resolution) {
   const auto eval = [&](double s, double t) {
@@ -21,20 +42,7 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
   };
   VekFlatCell flat;
   std::copy_n(cell.low, 2, flat.low_), std::copy_n(cell.high, 2, flat.high_);
-  const VekMathPoint corners[4] = {eval(0, 0), eval(1, 0), eval(1, 1), eval(0, 1)};
-  flat.origin_ = corners[0];
-  flat.across_[0] = corners[1] - corners[0], flat.across_[1] = corners[3] - corners[0];
-  flat.twist_ = (corners[2] - corners[1]) - flat.across_[1];
-  flat.normal_ = (corners[2] - corners[0]) ^ (corners[3] - corners[1]);
-  const double area = flat.normal_.Norm();
-  if (!(area > 0)) return std::nullopt;
-  flat.normal_ /= area;
-  if (std::fabs(flat.twist_ * flat.normal_) > kTyped * resolution) return std::nullopt;
-  for (int i = 0; i < 4; ++i) {  // convex, and no side is a point
-    const VekMathVector side = corners[(i + 1) % 4] - corners[i], next = corners[(i + 2) % 4] - corners[(i + 1) % 4];
-    if (!((side ^ next) * flat.normal_ > 0) || side.Norm() <= resolution) return std::nullopt;
-  }
-  constexpr double kFlat = 0.5, kRounding = 1e-3;  // in resolutions; poles inside may be typed, too
+  if (!flat.SetCorners({eval(0, 0), eval(1, 0), eval(1, 1), eval(0, 1)}, resolution)) return std::nullopt;
   constexpr double kPlaces[][2] = {{0.2913, 0.3719}, {0.5, 0}, {0, 0.5}, {0.7719, 0.5127}, {0.1283, 0.9137}};
   for (const auto& [s, t] : kPlaces) {
     const VekMathPoint even = flat.origin_ + s * flat.across_[0] + t * flat.across_[1] + s * t * flat.twist_;
@@ -43,6 +51,46 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
     if (bend > kRounding * resolution) flat.bend_ = std::max(flat.bend_, bend);
   }
   return flat;
+}
+
+std::optional<VekFlatCell> VekFlatCell::FindWhole(const VekSurface& surface, const VekSurLimits& limits,
+                                                  double resolution) {
+  if (!surface.IsATypeOf(VekNurbsSurface::kType)) return std::nullopt;
+  const VekNurbsBiparData& data = static_cast<const VekNurbsSurface&>(surface).GetDefinition();
+  if (data.IsRational()) return std::nullopt;
+  const VekNurbsNet net(data, 0);
+  const size_t n = net.GetLength() - 1, m = net.GetLines() - 1;
+  VekFlatCell whole;
+  surface.GetMaxLimits().GetExtremities(whole.low_[0], whole.low_[1], whole.high_[0], whole.high_[1]);
+  if (!whole.SetCorners({net.GetPoint(0, 0), net.GetPoint(n, 0), net.GetPoint(n, m), net.GetPoint(0, m)}, resolution))
+    return std::nullopt;
+  // An even surface has control points at the means of the knots that they depend on. No place lies farther beside it
+  // than one of these does.
+  std::vector<double> means[2];
+  for (const int d : {0, 1}) {
+    const VekKnotVector& knots = data.GetKnots(d + 1);
+    const std::vector<double> flat = knots.GetFlatKnots();
+    for (auto next = flat.begin() + 1; next + knots.GetDegree() != flat.end(); ++next)
+      means[d].push_back(std::accumulate(next, next + knots.GetDegree(), 0.) / knots.GetDegree());
+  }
+  double bend = 0;
+  for (size_t i = 0; i <= n; ++i)
+    for (size_t j = 0; j <= m; ++j) {
+      const double uv[2] = {means[0][i], means[1][j]};
+      bend = std::max(bend, net.GetPoint(i, j).DistanceTo(whole.EvalPoint(uv)));
+      if (!(bend <= kFlat * resolution)) return std::nullopt;
+    }
+  VekFlatCell part;
+  limits.GetExtremities(part.low_[0], part.low_[1], part.high_[0], part.high_[1]);
+  const auto eval = [&](double u, double v) {
+    const double uv[2] = {u, v};
+    return whole.EvalPoint(uv);
+  };
+  const auto& [u0, v0] = part.low_;
+  const auto& [u1, v1] = part.high_;
+  if (!part.SetCorners({eval(u0, v0), eval(u1, v0), eval(u1, v1), eval(u0, v1)}, resolution)) return std::nullopt;
+  if (bend > kRounding * resolution) part.bend_ = bend;
+  return part;
 }
 
 VekMathPoint VekFlatCell::GetCorner(int i) const {

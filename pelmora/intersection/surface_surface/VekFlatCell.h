@@ -8,6 +8,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
+class VekSurLimits;
 class VekSurface;
 struct VekSmoothCell;
 
@@ -17,6 +18,9 @@ class VekFlatCell {
  public:
   // Nothing for other cells.
   static std::optional<VekFlatCell> Find(const VekSurface& surface, const VekSmoothCell& cell, double resolution);
+  // The part of a NURBS surface within the limits, where all of its patches are one such cell, as those of an imported
+  // plate are.
+  static std::optional<VekFlatCell> FindWhole(const VekSurface& surface, const VekSurLimits& limits, double resolution);
 
   double GetLow(int d) const { return low_[d]; }
   double GetHigh(int d) const { return high_[d]; }
@@ -35,6 +39,8 @@ class VekFlatCell {
   double GetBend() const { return bend_; }  // how far the surface leaves the cell: less than the resolution
 
  private:
+  bool SetCorners(const VekMathPoint (&corners)[4], double resolution);  // false where these tell no such cell
+
   double low_[2], high_[2];
   VekMathPoint origin_;
   VekMathVector across_[2], twist_;  // a place is origin + s across[0] + t across[1] + s t twist

@@ -531,12 +531,16 @@ bool Meet(const VekSurSurPair& pair, const std::vector<VekFlatCell> sheets[2], J
 }  // namespace
 
 std::optional<VekFoldedSheets> VekFoldedSheets::Find(const VekSurSurPair& pair) {
-  if (pair.surface[0] == pair.surface[1] || !IsFlatInMiddle(*pair.surface[0], pair.limits[0]) ||
-      !IsFlatInMiddle(*pair.surface[1], pair.limits[1]))
-    return std::nullopt;
+  if (pair.surface[0] == pair.surface[1]) return std::nullopt;
   std::vector<VekFlatCell> sheets[2];
   for (const int side : {0, 1}) {
-    sheets[side] = FindCells(pair, side);
+    if (const auto whole = VekFlatCell::FindWhole(*pair.surface[side], pair.limits[side], pair.resolution))
+      sheets[side] = {*whole};
+    else if (!IsFlatInMiddle(*pair.surface[side], pair.limits[side]))
+      return std::nullopt;
+  }
+  for (const int side : {0, 1}) {
+    if (sheets[side].empty()) sheets[side] = FindCells(pair, side);
     if (sheets[side].empty() || !HasClearFolds(sheets[side])) return std::nullopt;
   }
   Joint joint(pair);

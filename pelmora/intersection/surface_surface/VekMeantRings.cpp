@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "VekAlignedShapes.h"
 #include "VekCoaxialSections.h"
 #include "VekCurveNode.h"
 #include "VekCuttingSurface.h"
@@ -106,6 +107,12 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
     return isA(i, VekNurbsSurface::kType) || isA(i, VekProcOffsetSurface::kType);
   };
   if (!mayBeRounded(0) && !mayBeRounded(1)) return {};
+  const auto isFlat = [&](int i) {
+    if (isA(i, VekPlane::kType)) return true;
+    const std::shared_ptr<const VekNurbsShape> own = VekAlignedShape::FindOwn(*pair->surface[i], pair->resolution);
+    return own && own->kind == VekSimpleShape::Flat;
+  };
+  if (isFlat(0) && isFlat(1)) return {};  // not around one axis
   const std::array<std::unique_ptr<VekShapeTwin>, 2> twins =
       VekShapeTwin::FindPair(pair->factory->GetImplicitFactory(), pair->surface, pair->limits);
   FlatTwin plates[2];
