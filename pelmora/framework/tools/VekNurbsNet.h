@@ -3,15 +3,17 @@
 #include <cstddef>
 #include <utility>
 
+#include "VekEvalOnce.h"
 #include "VekMathPoint.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsData.h"
 
-// The control points that count where a parameter of a surface has a value, and the share of each.
+// The control points that count where a parameter of a surface has a value, the share of each, and how that grows.
 struct VekNurbsStation {
   size_t first, count;
-  double shares[VekNurbsData::kMaxDegree + 1];
+  double shares[VekNurbsData::kMaxDegree + 1], slopes[VekNurbsData::kMaxDegree + 1];
 
+  VekNurbsStation() = default;
   VekNurbsStation(const VekKnotVector& knots, double at);
 };
 
@@ -30,6 +32,7 @@ class VekNurbsNet {
   double GetWeight(size_t i, size_t line) const { return data_.weights.empty() ? 1 : data_.weights[GetRank(i, line)]; }
   // A place of the surface.
   VekMathPoint Eval(const VekNurbsStation& along, const VekNurbsStation& across) const;
+  VekSpot EvalSpot(const VekNurbsStation& along, const VekNurbsStation& across) const;
 
  private:
   size_t GetRank(size_t i, size_t line) const { return i * steps_[0] + line * steps_[1]; }

@@ -158,13 +158,15 @@ bool Finder::AdjustPlane(VekSimpleShape& shape) const {
 bool Finder::Adjust(VekSimpleShape& shape) const {
   if (shape.kind == VekSimpleShape::Flat) return AdjustPlane(shape);
   const bool isRuled = shape.kind == VekSimpleShape::Cylinder || shape.kind == VekSimpleShape::Cone;
-  VekShapeGrid grid{9, isRuled ? 3U : 7U};
-  std::vector<VekNurbsStation> stations[2];
+  constexpr size_t kRows = 9;
+  VekShapeGrid grid{kRows, isRuled ? 3U : 7U};
+  VekNurbsStation stations[2][kRows];
   for (const int k : {0, 1}) {
     const size_t count = k == shape.around ? grid.rows : grid.columns;
     for (size_t i = 0; i < count; ++i)
-      stations[k].push_back(Find(k, static_cast<double>(i) / static_cast<double>(count - 1)));
+      stations[k][i] = Find(k, static_cast<double>(i) / static_cast<double>(count - 1));
   }
+  grid.places.reserve(grid.rows * grid.columns);
   for (size_t i = 0; i < grid.rows; ++i)
     for (size_t j = 0; j < grid.columns; ++j)
       grid.places.push_back(shape.around == 0 ? net_.Eval(stations[0][i], stations[1][j])

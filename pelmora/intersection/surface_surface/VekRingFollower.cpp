@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekEvalOnce.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekMathHermite.h"
@@ -58,13 +59,39 @@ VekCurveNode VekRingFollower::DeriveEnd(double angle, bool isStart) const {
   return node;
 }
 
+// Of a surface with many patches, nodes lie in one each, or nearly so: none is made for them.
+static bool HasManyPatches(const VekSurface& surface) {
+  constexpr int kMany = 32;
+  const VekKnotVector *const u = surface.GetKnotVectorU(), *const v = surface.GetKnotVectorV();
+  return u && v && u->GetNumberOfArcs() * v->GetNumberOfArcs() >= kMany;
+}
+
+VekRingFollower::VekRingFollower(const VekSurSurPair& pair, const VekRing& ring, const VekRingSide* sides)
+    : pair_(pair),
+      ring_(ring),
+      sides_(sides),
+      isOnce_{HasManyPatches(*pair.surface[0]), HasManyPatches(*pair.surface[1])} {}
+
 VekRingFollower::Jet VekRingFollower::Eval(int side, const double* x) const {
-  VekSurEvalLocal here;
-  pair_.surface[side]->Eval(pair_.CreateParam(side, x), VekSurEvalCommand::EvalFirstDeriv, here);
   Jet jet;
-  jet.at = VekMathPoint(here.values), jet.d[0] = VekMathVector(here.values + 3);
-  jet.d[1] = VekMathVector(here.values + 6), jet.normal = jet.d[0] ^ jet.d[1], jet.normal.Normalize();
+  if (isOnce_[side]) {
+    const VekSpot spot = VekEvalSpotOnce(*pair_.surface[side], x[2 * side], x[2 * side + 1]);
+    jet.at = spot.at, std::ranges::copy(spot.ways, jet.d);
+  } else {
+    VekSurEvalLocal here;
+    pair_.surface[side]->Eval(pair_.CreateParam(side, x), VekSurEvalCommand::EvalFirstDeriv, here);
+    jet.at = VekMathPoint(here.values);
+    jet.d[0] = VekMathVector(here.values + 3), jet.d[1] = VekMathVector(here.values + 6);
+  }
+  jet.normal = jet.d[0] ^ jet.d[1], jet.normal.Normalize();
   return jet;
+}
+
+double VekRingFollower::ComputeGap(const double* x) const {
+  const auto eval = [&](int side) {
+    return isOnce_[side] ? VekEvalOnce(*pair_.surface[side], x[2 * side], x[2 * side + 1]) : pair_.EvalPoint(side, x);
+  };
+  return eval(0).DistanceTo(eval(1));
 }
 
 // False where the ring cannot be followed.
@@ -271,7 +298,7 @@ std::vector<VekCurveNode> VekRingFollower::Spread(double from, double to) const 
 }
 
 bool VekRingFollower::KeepsToBoth(const std::vector<VekCurveNode>& nodes) {
-  for (const VekCurveNode* const end : {&nodes.front(), &nodes.back()}) gap_ = std::max(gap_, pair_.ComputeGap(end->x));
+  for (const VekCurveNode* const end : {&nodes.front(), &nodes.back()}) gap_ = std::max(gap_, ComputeGap(end->x));
   for (size_t i = 1; i < nodes.size(); ++i) {
     const VekCurveNode &a = nodes[i - 1], &b = nodes[i];
     const double h = b.param - a.param;
@@ -279,7 +306,7 @@ bool VekRingFollower::KeepsToBoth(const std::vector<VekCurveNode>& nodes) {
     for (int k = 0; k < 4; ++k)
       x[k] = VekMathEvalHermiteQuintic(a.x[k], h * a.first[k], h * h * a.second[k], b.x[k], h * b.first[k],
                                        h * h * b.second[k], 0.5);
-    gap_ = std::max(gap_, pair_.ComputeGap(x));
+    gap_ = std::max(gap_, ComputeGap(x));
   }
   return gap_ <= pair_.resolution;
 }

@@ -22,8 +22,7 @@ struct VekRingSide {
 // to where both surfaces are.
 class VekRingFollower {
  public:
-  VekRingFollower(const VekSurSurPair& pair, const VekRing& ring, const VekRingSide* sides)
-      : pair_(pair), ring_(ring), sides_(sides) {}
+  VekRingFollower(const VekSurSurPair& pair, const VekRing& ring, const VekRingSide* sides);
 
   struct Track {
     std::vector<VekCurveNode> nodes;  // by the angle on the ring. None where the arc leaves a surface
@@ -47,6 +46,7 @@ class VekRingFollower {
   VekCurveNode Derive(double angle, bool isEnd = false) const;
   VekCurveNode DeriveEnd(double angle, bool isStart) const;
   Jet Eval(int side, const double* x) const;
+  double ComputeGap(const double* x) const;
   bool Prepare(const VekRingParts::Arc& arc);
   bool BringToBoth(VekCurveNode& node);
   bool FindEnd(double angle, bool isStart, VekCurveNode& node);
@@ -57,7 +57,8 @@ class VekRingFollower {
   const VekSurSurPair& pair_;
   const VekRing& ring_;
   const VekRingSide* const sides_;
-  double from_ = 0;  // the middle of the arc
+  const bool isOnce_[2];  // whether places on a surface are evaluated without its patches
+  double from_ = 0;       // the middle of the arc
   OnSide on_[2];
   bool cross_ = false;  // clearly: then the place where they do is sure
   double gap_ = 0;
