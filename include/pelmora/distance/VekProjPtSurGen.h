@@ -5,7 +5,6 @@
 
 #include "pelmora/distance/VekPtSur.h"
 
-class VekPtSurSearch;
 struct VekPtSurPlace;
 
 // The solver for projections on surfaces without a closed form. It finds all feet of perpendiculars from the point,
@@ -28,13 +27,13 @@ class PELMORA_EXPORT VekProjPtSurGen : public VekPtSur {
  private:
   struct Foot;
   struct Poles;
-  bool IsFoot(const VekPtSurPlace& place, Foot& foot) const;
+  struct Searched;
+  bool IsFoot(const VekSurface& surface, const VekPtSurPlace& place, Foot& foot) const;
   void AddFoot(const VekPtSurPlace& place, std::vector<Foot>& feet) const;  // unless it is known
   std::vector<VekPtSurPlace> FindFeet(const double low[2], const double high[2]);
   bool RunOnTwin();
-  void MoveOntoFoot(double* uv) const;
   void AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet);
 
-  std::unique_ptr<VekPtSurSearch> search_;  // made by the first run
+  std::unique_ptr<Searched> searched_;  // made by the first run
   int diagnostic_ = 0;
 };

@@ -143,6 +143,8 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
 
   // Returns the side of the tangent plane on which a height lies: 1 or -1, or 0 within the threshold.
   static int GetSide(double height, double threshold) { return height > threshold ? 1 : height < -threshold ? -1 : 0; }
+  // For a foot on the shape that an imported surface was meant to be: moves it to that on the surface itself.
+  void MoveOntoFoot(double* uv) const;
   double GetReach() const;  // how far away a place may be, also without a bound
   bool IsBeyondBound(double squareDistance) const {
     return distanceBoundMode_ && squareDistance > GetReach() * GetReach();

@@ -28,7 +28,8 @@ class PELMORA_EXPORT VekPtSurSwept : public VekPtSur {
   int RunOperator() override;
 
  private:
-  void FindPlaces();
+  VekSweptSearch& ChooseSearch();
+  void FindPlaces(VekSweptSearch& search);
 
   struct Parts;
   std::unique_ptr<Parts> parts_;

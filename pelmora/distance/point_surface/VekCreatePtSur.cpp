@@ -6,7 +6,6 @@
 #include "VekCurve.h"
 #include "VekError.h"
 #include "VekFactoryTools.h"
-#include "VekKnotVector.h"
 #include "VekNurbsShape.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -31,13 +30,11 @@ namespace {
 enum Mode { kExplicit, kInclusion, kDistance, kProjection };
 enum Solver { kNone = -1, kGeneral, kCanonic, kRevolution, kTabulatedCylinder, kGeneralProjection = 5 };
 
-// Whether a surface was turned or extruded from an imported line or circle. Where arcs of that join at a slight kink, a
-// foot would be lost or doubled; the general projection knows the exact shape.
+// Whether a surface was turned or extruded from an imported line or circle of several arcs. Around the centre of that,
+// rounding would choose some of all places; the general projection knows the exact shape.
 bool IsRoundedShape(const VekSurface* basic) {
   if (!basic->IsATypeOf(VekRevolutionSurface::kType) && !basic->IsATypeOf(VekTabulatedCylinder::kType)) return false;
-  const VekKnotVector* const knots =
-      static_cast<const VekMovedProfileSurface*>(basic)->GetProfile()->GetParamReference()->GetKnotVector();
-  if (!knots || knots->IsContinuousOnDomain(1, knots->GetFirstArc(), knots->GetLastArc())) return false;
+  if (static_cast<const VekMovedProfileSurface*>(basic)->GetProfile()->GetNumberOfArcs() == 1) return false;
   constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
   return VekNurbsShape::Find(*basic, kSure * basic->GetToleranceObject().Resolution()) != nullptr;
 }

@@ -14,12 +14,26 @@
 #include "VekReportIf.h"
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
+#include "VekTakeKinksOut.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekPtSurCanonic.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekPointedSurface.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekShapeTwin.h"
+
+// An imported surface may have slight kinks, where feet are lost or doubled. They are searched without these.
+struct VekProjPtSurGen::Searched {
+  Searched(VekGeoFactory* factory, const VekSurface& given, const VekSurface& basic)
+      : smooth(VekTakeKinksOut(factory, basic)),
+        surface(smooth ? smooth.get() : &given),
+        search(smooth ? *smooth : basic, given.GetLimits()),
+        changes(given.GetChangeCounter()) {}
+  VekTemporary<VekNurbsSurface> smooth;  // null for all others
+  const VekSurface* surface;
+  VekPtSurSearch search;
+  unsigned changes;  // of the given surface
+};
 
 struct VekProjPtSurGen::Foot {
   VekPtSurPlace place;
@@ -36,13 +50,13 @@ VekProjPtSurGen::~VekProjPtSurGen() = default;
 const VekString* VekProjPtSurGen::GetOperatorId() { return VekIdOf<"VekProjPtSurGen">(); }
 
 // Whether the normal at a place passes the point within the resolution.
-bool VekProjPtSurGen::IsFoot(const VekPtSurPlace& place, Foot& foot) const {
+bool VekProjPtSurGen::IsFoot(const VekSurface& surface, const VekPtSurPlace& place, Foot& foot) const {
   foot.place = place;
   foot.param = VekSurParam(place.at[0], place.at[1], surface_->GetParamReference());
   foot.param.AttachTo(place.patch[0], place.patch[1]);
-  const VekMathVector gap = point_ - surface_->EvalPoint(foot.param);
+  const VekMathVector gap = point_ - surface.EvalPoint(foot.param);
   VekMathVector normal;
-  const bool hasNormal = surface_->EvalNormal(foot.param, normal) && normal.Norm() > 0;
+  const bool hasNormal = surface.EvalNormal(foot.param, normal) && normal.Norm() > 0;
   if (hasNormal) normal = normal * (1 / normal.Norm());
   foot.side = hasNormal ? GetSide(gap * normal, tolerance_->Epsg()) : 0;
   return gap.Norm() <= resolution_ || (hasNormal && (gap ^ normal).Norm() <= resolution_);
@@ -50,16 +64,16 @@ bool VekProjPtSurGen::IsFoot(const VekPtSurPlace& place, Foot& foot) const {
 
 void VekProjPtSurGen::AddFoot(const VekPtSurPlace& place, std::vector<Foot>& feet) const {
   Foot foot;
-  if (IsFoot(place, foot) && std::none_of(feet.begin(), feet.end(), [&](const Foot& known) {
-        return search_->IsOneFoot(known.place, place, resolution_);
+  if (IsFoot(*searched_->surface, place, foot) && std::none_of(feet.begin(), feet.end(), [&](const Foot& known) {
+        return searched_->search.IsOneFoot(known.place, place, resolution_);
       }))
     feet.push_back(foot);
 }
 
 std::vector<VekPtSurPlace> VekProjPtSurGen::FindFeet(const double low[2], const double high[2]) {
-  search_->SetLimits(low, high);
-  const std::vector<VekPtSurPlace> places = search_->FindFeet(point_);
-  if (!search_->IsComplete()) diagnostic_ = 7;
+  searched_->search.SetLimits(low, high);
+  const std::vector<VekPtSurPlace> places = searched_->search.FindFeet(point_);
+  if (!searched_->search.IsComplete()) diagnostic_ = 7;
   return places;
 }
 
@@ -87,7 +101,8 @@ void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet
   double ends[2][2];
   limits_.GetExtremities(ends[0][0], ends[0][1], ends[1][0], ends[1][1]);
   const VekMathFunctionXY* s[3];
-  surface_->GetEquation(s[0], s[1], s[2]);
+  const VekSurface& surface = *searched_->surface;
+  surface.GetEquation(s[0], s[1], s[2]);
   for (int i = 0; i < poles.count; ++i) {
     const int end = poles.sides[i] > 2, across = poles.sides[i] % 2 ? 0 : 1, along = 1 - across;
     const double border = ends[end][across], beside = poles.ends[end][across];
@@ -95,9 +110,9 @@ void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet
     double middle[2];
     middle[across] = beside, middle[along] = 0.5 * (ends[0][along] + ends[1][along]);
     VekMathVector normal;
-    surface_->EvalNormal(surface_->CreateParam(middle[0], middle[1]), normal);
+    surface.EvalNormal(surface.CreateParam(middle[0], middle[1]), normal);
     const double turn = (normal ^ VekMathVector(poles.normals + 3 * i)).Norm();
-    const double reach = 2 * (resolution_ + turn * point_.DistanceTo(surface_->EvalPoint(poles.places[i])));
+    const double reach = 2 * (resolution_ + turn * point_.DistanceTo(surface.EvalPoint(poles.places[i])));
     const VekEquationsProjPtPointedSur distance(configuration_.Get(), point_, s[0], s[1], s[2], beside, poles.sides[i],
                                                 *tolerance_);
     VekMathAttrDoubleValue limit(AttrFunctionXLimitValue, reach * reach);
@@ -118,25 +133,6 @@ void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet
   }
 }
 
-// Rounding moves the feet a little, except where a whole line or area of places is as good.
-void VekProjPtSurGen::MoveOntoFoot(double* uv) const {
-  constexpr int kSteps = 5;
-  double x[2] = {uv[0], uv[1]};
-  const VekMathPoint start = surface_->EvalPoint(surface_->CreateParam(uv[0], uv[1]));
-  for (int step = 0; step < kSteps; ++step) {
-    const VekSurParam at = surface_->CreateParam(x[0], x[1]);
-    VekMathVector su, sv, uu, cross, vv;
-    const VekMathVector gap = surface_->EvalPoint(at) - point_;
-    surface_->EvalFirstDeriv(at, su, sv), surface_->EvalSecondDeriv(at, uu, cross, vv);
-    const double a = su * su + gap * uu, b = su * sv + gap * cross, c = sv * sv + gap * vv, f = gap * su, g = gap * sv,
-                 determinant = a * c - b * b;
-    if (determinant == 0) return;
-    x[0] -= (c * f - b * g) / determinant, x[1] -= (a * g - b * f) / determinant;
-  }
-  const VekSurParam found = surface_->CreateParam(x[0], x[1]);
-  if (limits_.IsContaining(found) && surface_->EvalPoint(found).DistanceTo(start) <= resolution_) std::copy_n(x, 2, uv);
-}
-
 // The feet on an imported cylinder, cone, ball or ring are those on the exact shape. False for other surfaces.
 bool VekProjPtSurGen::RunOnTwin() {
   const std::unique_ptr<VekShapeTwin> twin = VekShapeTwin::Find(GetFactory(), *surface_, limits_, point_);
@@ -154,7 +150,7 @@ bool VekProjPtSurGen::RunOnTwin() {
     MoveOntoFoot(place.at);
     const VekSurParam param = surface_->CreateParam(place.at[0], place.at[1]);
     place.patch[0] = param.GetPatchU(), place.patch[1] = param.GetPatchV();
-    IsFoot(place, foot);
+    IsFoot(*surface_, place, foot);
     AddSolution(foot.param, GetSquareDistanceAt(foot.param), foot.side);
   };
   for (exact.BeginningPoint(); exact.NextPoint();) add(exact.GetSurParam());
@@ -179,16 +175,18 @@ int VekProjPtSurGen::RunOperator() {
   if (limits_.IsEmpty()) return 0;
   if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, GetReach())) return 0;
   if (RunOnTwin()) return 0;
-  if (!search_) search_ = std::make_unique<VekPtSurSearch>(*basicSurface_, surface_->GetLimits());
-  search_->SetMaxDistance(GetReach());
+  if (!searched_ || (searched_->smooth && searched_->changes != surface_->GetChangeCounter()))
+    searched_ = std::make_unique<Searched>(GetFactory(), *surface_, *basicSurface_);
+  const VekSurface& surface = *searched_->surface;
+  searched_->search.SetMaxDistance(GetReach());
 
   double low[2], high[2];
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   std::vector<Foot> feet;
   Foot foot;
-  const Poles poles(configuration_.Get(), surface_, limits_, resolution_);
+  const Poles poles(configuration_.Get(), &surface, limits_, resolution_);
   for (const VekPtSurPlace& place : FindFeet(poles.ends[0], poles.ends[1]))
-    if (IsFoot(place, foot)) feet.push_back(foot);
+    if (IsFoot(surface, place, foot)) feet.push_back(foot);
   if (!InteriorSol) {
     // Feet that lie beyond the limits by no more than the resolution: borders, then corners.
     const double borders[8][2][2] = {
@@ -208,7 +206,14 @@ int VekProjPtSurGen::RunOperator() {
   if (BestSolution)
     std::stable_sort(feet.begin(), feet.end(),
                      [](const Foot& a, const Foot& b) { return a.place.squareDistance > b.place.squareDistance; });
-  for (const Foot& found : feet) AddSolution(found.param, found.place.squareDistance, found.side);
+  for (Foot& found : feet) {
+    if (searched_->smooth) {
+      MoveOntoFoot(found.place.at);
+      found.param = surface_->CreateParam(found.place.at[0], found.place.at[1]);
+      found.place.squareDistance = GetSquareDistanceAt(found.param);
+    }
+    AddSolution(found.param, found.place.squareDistance, found.side);
+  }
   return 0;
 }
 

@@ -183,6 +183,25 @@ void VekPtSur::TakeSolutionsFrom(const VekPtSur& other) {
 
 // --- For solvers
 
+// Rounding moves the feet a little, except where a whole line or area of places is as good.
+void VekPtSur::MoveOntoFoot(double* uv) const {
+  constexpr int kSteps = 5;
+  double x[2] = {uv[0], uv[1]};
+  const VekMathPoint start = surface_->EvalPoint(surface_->CreateParam(uv[0], uv[1]));
+  for (int step = 0; step < kSteps; ++step) {
+    const VekSurParam at = surface_->CreateParam(x[0], x[1]);
+    VekMathVector su, sv, uu, cross, vv;
+    const VekMathVector gap = surface_->EvalPoint(at) - point_;
+    surface_->EvalFirstDeriv(at, su, sv), surface_->EvalSecondDeriv(at, uu, cross, vv);
+    const double a = su * su + gap * uu, b = su * sv + gap * cross, c = sv * sv + gap * vv, f = gap * su, g = gap * sv,
+                 determinant = a * c - b * b;
+    if (determinant == 0) return;
+    x[0] -= (c * f - b * g) / determinant, x[1] -= (a * g - b * f) / determinant;
+  }
+  const VekSurParam found = surface_->CreateParam(x[0], x[1]);
+  if (limits_.IsContaining(found) && surface_->EvalPoint(found).DistanceTo(start) <= resolution_) std::copy_n(x, 2, uv);
+}
+
 // Without a current place the getters read the first record, so it must not keep that of the point before.
 void VekPtSur::ResetSolutions() {
   nbPoints_ = 0;

@@ -27,7 +27,9 @@ VekPtSurSearch::Verdict VekPtSurSearch::JudgeFeet(const VekSurfacePieces::Cell& 
   for (int k = 0; k < 2; ++k) {
     if (isHeld[k]) continue;
     const auto [lowest, highest] = GetSlopes(view, k, slopeError[k]);
-    if (lowest > 0 || highest < 0) return Verdict::kEmpty;
+    // A foot on a line between patches may lie beyond it for both, but for rounding.
+    const double same = 0.01 * epsilon_ * lengths[k];
+    if (lowest > same || highest < -same) return Verdict::kEmpty;
     steepest = std::max(steepest, std::max(-lowest, highest) / lengths[k]);
   }
   for (int k = 0; k < 3; ++k) least[k] = view.bend[k] - bendError[k], most[k] = view.bend[k] + bendError[k];

@@ -120,6 +120,43 @@ TEST_F(ImportedShapes, AreSweptFromImportedCircles) {
   }
 }
 
+// An egg has a foot on each side of a point. Both may fall on a line between arcs, or on a pole, which its section just
+// misses.
+TEST_F(ImportedShapes, EggsHaveTwoFeet) {
+  ImportedProfile egg = MakeBall(0, 20);
+  for (auto& [radius, height] : egg.points) height *= 1.2;
+  const VekMathVector e1(1, 0, 0), e2(0, 1, 0), e3(0, 0, 1);
+  for (const double unit : {1e-3, 1e-4, 1e-9})
+    for (int turn = 0; turn < 8; ++turn) {
+      const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+      VekMathSetOfPoints poles(5);
+      std::vector<double> weights;
+      for (int i = 0; i < 5; ++i) {
+        const auto& [radius, height] = egg.points[static_cast<size_t>(i)];
+        VekMathPoint at = place * VekMathPoint(radius, 0, height);
+        for (int k = 0; k < 3; ++k) at[k] = std::round(at[k] / unit) * unit;
+        poles.Set(i, at), weights.push_back(i % 2 == 0 ? 1 : std::sqrt(0.5));
+      }
+      VekCurve* const section = factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2}, {2}), 1, poles, weights.data());
+      const VekMathAxis axis(place * VekMathPoint(), place * e1, place * e2, place * e3);
+      for (VekSurface* const surface :
+           {static_cast<VekSurface*>(factory->CreateRevolutionSurface(section, section->GetLimits(), axis, 0, Vek2PI)),
+            static_cast<VekSurface*>(Import(factory, place, egg, unit))})
+        for (const VekMathPoint& from : {VekMathPoint(18, 24, 0), VekMathPoint(0, 0, 40), VekMathPoint(18, 24, 15)}) {
+          const std::unique_ptr<VekProjectionPtSur> op(VekCreateProjection(
+              factory, newest, factory->CreateCartesianPoint(place * from), surface, nullptr, VekSkillRunNow));
+          std::vector<VekMathPoint> found;
+          while (op->NextPoint()) {
+            const VekMathPoint at = surface->EvalPoint(op->GetSurParam());
+            if (std::ranges::none_of(found, [&](const VekMathPoint& known) { return known.DistanceTo(at) < 0.01; }))
+              found.push_back(at);
+          }
+          EXPECT_EQ(found.size(), 2) << surface->IsA() << ", turn " << turn << ", unit " << unit << ", height "
+                                     << from[2];
+        }
+    }
+}
+
 // The farthest places lie where arcs of both join.
 TEST_F(ImportedShapes, CirclesHaveTheirGreatestDistance) {
   const VekMathVector e1(1, 0, 0), e2(0, 1, 0), e3(0, 0, 1);
