@@ -219,9 +219,10 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     Jet::Edge edge;
     const bool isOnEdge = norm <= kAlmostNoPlane * area && heldByFold < 0 && s.FindEdge(noise_, tolerance_, edge);
     if (!isOnEdge && (!(norm > kNoPlane * area) || !(norm > 0))) return false;
-    // Rounding may leave a tangent at a pole, too.
+    // Rounding may leave a tangent at a pole, too, and the foot beside it.
+    constexpr double kRound = 100;
     for (int k = 0; k < 2; ++k)
-      if (node.size[k] * (high[k] - low[k]) <= noise_) return false;
+      if (node.size[k] * (high[k] - low[k]) <= kRound * noise_) return false;
     node.span[0] = node.size[1] / norm, node.span[1] = node.size[0] / norm;
     normal = normal / norm;
     if (isOnEdge) normal = edge.normal, std::copy_n(edge.span, 2, node.span);

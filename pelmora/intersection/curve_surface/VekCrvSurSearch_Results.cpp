@@ -311,7 +311,14 @@ bool VekCrvSurSearch::IsBesideSeam(const std::vector<Mark>& marks, const Passage
 }
 
 void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passage) {
-  if (IsBesideSeam(marks, passage)) return;
+  if (IsBesideSeam(marks, passage)) {
+    // Beside a pole both sides are so near that no walk may have come by on the other one.
+    for (size_t i = passage.first; i <= passage.last; ++i)
+      if ((marks[i].kind == Mark::kCrossing || marks[i].kind == Mark::kContact) &&
+          std::fabs(marks[i].node.rise) > kTangent * marks[i].node.speed)
+        AddPoint(marks[i].node);
+    return;
+  }
   std::vector<size_t> places;
   for (size_t i = passage.first; i <= passage.last; ++i) {
     const bool isEnd = (i == passage.first && (passage.exits[0] == VekCrvSurExit::kEnd || passage.GoesThrough())) ||

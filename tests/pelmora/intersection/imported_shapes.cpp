@@ -280,6 +280,25 @@ TEST(ImportedShapes, AreTouchedByLines) {
       }
 }
 
+// A line along the axis just misses both poles by rounding. Beside a pole a search may take the place for one of the
+// other side of the seam, and that for known.
+TEST(ImportedShapes, ArePiercedThroughBothPoles) {
+  const TestModel m;
+  const std::pair<double, int> cases[] = {{1e-3, 263}, {1e-3, 724}, {1e-4, 1320}, {1e-4, 4831}, {1e-5, 788}};
+  for (const auto& [unit, turn] : cases) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekMathPoint ends[] = {place * VekMathPoint(0, 0, -70), place * VekMathPoint(0, 0, 70)};
+    for (VekMathPoint& end : ends)
+      for (int k = 0; k < 3; ++k) end[k] = std::round(end[k] / unit) * unit;
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, m.factory->CreateLine(ends[0], ends[1]),
+                              Import(m.factory, place, MakeBall(0, 20), unit), VekSkillRunNow));
+    bool isPierced[2] = {false, false};
+    while (op->NextPoint()) isPierced[op->GetCurveParam().GetParam() > 70] = true;
+    EXPECT_TRUE(isPierced[0] && isPierced[1]) << unit << ", turn " << turn;
+  }
+}
+
 // A circle on half a pipe lies on it in one stretch, though rounding lets it dip and leave again and again.
 TEST(ImportedShapes, HoldStretchesOfCircles) {
   const TestModel m;
