@@ -13,11 +13,10 @@
 namespace {
 
 using Plane = std::array<double, 2>;
+using Place = std::array<double, 3>;
 
 // How far the ends and middles of the arcs of a line are from the origin.
-double GetMeanRadius(const VekBSpline& line) {
-  const std::vector<double> rows = line.GetBezierPoints();
-  const int n = line.degree;
+double GetMeanRadius(const std::vector<double>& rows, int n) {
   double sum = 0, count = 0;
   std::vector<double> shares(static_cast<size_t>(n + 1));
   for (size_t arc = 0; arc < rows.size(); arc += 3 * static_cast<size_t>(n + 1))
@@ -37,60 +36,59 @@ struct Parallels {
   std::vector<Plane> unit;
   std::vector<double> away;
 
-  // `at`: where control point i of line j is, seen along the axis.
-  template <class At>
-  Parallels(size_t length, size_t lines, const At& at) : unit(length), away(lines) {
-    size_t widest = 0;
+  // `heights`: where the control points of each line are, the last one along the axis.
+  Parallels(size_t length, size_t lines, const std::vector<Place>& heights) : unit(length), away(lines) {
+    const Place *at = heights.data(), *widest = at;
     double most = 0;
-    for (size_t j = 0; j < lines; ++j) {
+    for (size_t j = 0; j < lines; ++j, at += length) {
       double square = 0;
-      for (size_t i = 0; i < length; ++i) square += at(i, j)[0] * at(i, j)[0] + at(i, j)[1] * at(i, j)[1];
-      if (square > most) most = square, widest = j;
+      for (size_t i = 0; i < length; ++i) square += at[i][0] * at[i][0] + at[i][1] * at[i][1];
+      if (square > most) most = square, widest = at;
     }
-    for (size_t i = 0; i < length; ++i) unit[i] = {at(i, widest)[0], at(i, widest)[1]};
-    Measure(at);
+    for (size_t i = 0; i < length; ++i) unit[i] = {widest[i][0], widest[i][1]};
+    Measure(heights.data());
     // So far rounding of the widest line counts alone.
     double square = 0;
     for (const double a : away) square += a * a;
-    for (size_t i = 0; i < length; ++i) {
-      unit[i] = {};
-      for (size_t j = 0; j < lines; ++j)
-        for (const size_t c : {0, 1}) unit[i][c] += away[j] * at(i, j)[c] / square;
+    std::ranges::fill(unit, Plane{});
+    at = heights.data();
+    for (size_t j = 0; j < lines; ++j, at += length) {
+      const double share = away[j] / square;
+      for (size_t i = 0; i < length; ++i) unit[i][0] += share * at[i][0], unit[i][1] += share * at[i][1];
     }
-    Measure(at);
+    Measure(heights.data());
   }
 
  private:
-  template <class At>
-  void Measure(const At& at) {
+  void Measure(const Place* at) {
     double square = 0;
     for (const Plane& x : unit) square += x[0] * x[0] + x[1] * x[1];
-    for (size_t j = 0; j < away.size(); ++j) {
-      away[j] = 0;
-      for (size_t i = 0; i < unit.size(); ++i)
-        away[j] += (at(i, j)[0] * unit[i][0] + at(i, j)[1] * unit[i][1]) / square;
+    for (double& a : away) {
+      double sum = 0;
+      for (const Plane& x : unit) sum += (*at)[0] * x[0] + (*at)[1] * x[1], ++at;
+      a = sum / square;
     }
   }
 };
 
 // A bound of |f / g| for two polynomials of the same degree, the second one above 0. It is the sharper the more it is
-// halved.
-double GetMostOfQuotient(const double* f, const double* g, int degree, int halvings) {
+// halved. What is no more than `known` need not be sharp.
+double GetMostOfQuotient(const double* f, const double* g, int degree, int halvings, double known) {
   double most = 0;
   for (int i = 0; i <= degree; ++i) most = std::max(most, std::abs(f[i]) / g[i]);
   constexpr double kSharp = 0.8;
-  if (halvings == 0 || std::max(std::abs(f[0]) / g[0], std::abs(f[degree]) / g[degree]) >= kSharp * most) return most;
+  if (halvings == 0 || most <= known ||
+      std::max(std::abs(f[0]) / g[0], std::abs(f[degree]) / g[degree]) >= kSharp * most)
+    return most;
   double halves[4][VekBernstein::kMostCoefficients];
   VekBernstein::Split(f, degree, 0.5, halves[0], halves[1]), VekBernstein::Split(g, degree, 0.5, halves[2], halves[3]);
-  return std::max(GetMostOfQuotient(halves[0], halves[2], degree, halvings - 1),
-                  GetMostOfQuotient(halves[1], halves[3], degree, halvings - 1));
+  known = std::max(known, GetMostOfQuotient(halves[0], halves[2], degree, halvings - 1, known));
+  return std::max(known, GetMostOfQuotient(halves[1], halves[3], degree, halvings - 1, known));
 }
 
 // How far a line leaves a circle around a place on the axis of its first coordinate.
-double GetWayOffCircle(const VekBSpline& line, double centre, double radius) {
+double GetWayOffCircle(const std::vector<double>& rows, int n, double centre, double radius) {
   constexpr int kHalvings = 3;
-  const int n = line.degree;
-  const std::vector<double> rows = line.GetBezierPoints();
   double most = 0;
   for (size_t arc = 0; arc < rows.size(); arc += 3 * static_cast<size_t>(n + 1)) {
     double b[3][VekBernstein::kMostCoefficients], squares[3][VekBernstein::kMostCoefficients];
@@ -100,7 +98,7 @@ double GetWayOffCircle(const VekBSpline& line, double centre, double radius) {
     }
     for (const size_t c : {0, 1, 2}) VekBernstein::Product(b[c], n, b[c], n, squares[c]);
     for (int i = 0; i <= 2 * n; ++i) squares[0][i] += squares[1][i] - radius * radius * squares[2][i];
-    most = std::max(most, GetMostOfQuotient(squares[0], squares[2], 2 * n, kHalvings));
+    most = std::max(most, GetMostOfQuotient(squares[0], squares[2], 2 * n, kHalvings, most));
   }
   return most / (radius + std::sqrt(std::max(radius * radius - most, 0.)));
 }
@@ -110,43 +108,48 @@ double GetWayOffCircle(const VekBSpline& line, double centre, double radius) {
 VekNurbsLines::VekNurbsLines(const VekNurbsBiparData& data, const VekSimpleShape& shape) {
   const VekNurbsNet net(data, shape.around);
   const size_t n = net.GetLength(), m = net.GetLines();
-  std::vector<std::array<double, 3>> heights;  // in the frame of the shape
-  heights.reserve(n * m);
-  double square = 0, unevenness = 0;  // of the size; of the weights: how far they are no products
-  const VekMathPoint corner = net.GetPoint(0, 0);
+  std::vector<Place> heights(n * m);  // in the frame of the shape
+  const VekMathPoint origin = shape.origin, corner = net.GetPoint(0, 0);
+  const VekMathVector x = shape.directions[0], y = shape.directions[1], z = shape.directions[2];
   for (size_t j = 0; j < m; ++j)
     for (size_t i = 0; i < n; ++i) {
-      const VekMathPoint point = net.GetPoint(i, j);
-      const VekMathVector way = point - shape.origin;
-      heights.push_back({way * shape.directions[0], way * shape.directions[1], way * shape.directions[2]});
-      if (!data.IsRational()) continue;
-      square = std::max(square, (point - corner).SquareNorm());
-      const double weight = net.GetWeight(i, 0) * net.GetWeight(0, j) / net.GetWeight(0, 0);
-      unevenness = std::max(unevenness, std::abs(net.GetWeight(i, j) / weight - 1));
+      const VekMathVector way = net.GetPoint(i, j) - origin;
+      heights[j * n + i] = {way * x, way * y, way * z};
     }
-  const auto at = [&](size_t i, size_t j) -> const std::array<double, 3>& { return heights[j * n + i]; };
+  double square = 0, unevenness = 0;  // of the size; of the weights: how far they are no products
+  for (size_t j = 0; data.IsRational() && j < m; ++j) {
+    const double ratio = net.GetWeight(0, j) / net.GetWeight(0, 0);
+    for (size_t i = 0; i < n; ++i) {
+      square = std::max(square, (net.GetPoint(i, j) - corner).SquareNorm());
+      unevenness = std::max(unevenness, std::abs(net.GetWeight(i, j) / (net.GetWeight(i, 0) * ratio) - 1));
+    }
+  }
   std::vector<Plane> first(n), second(m);
   const bool isFlat = shape.kind == VekSimpleShape::Flat;
+  const Place* at = heights.data();
   if (isFlat) {
     for (size_t j = 0; j < m; ++j)
-      for (size_t i = 0; i < n; ++i)
-        first[i][0] += at(i, j)[0] / static_cast<double>(m), second[j][0] += at(i, j)[1] / static_cast<double>(n);
+      for (size_t i = 0; i < n; ++i, ++at)
+        first[i][0] += (*at)[0] / static_cast<double>(m), second[j][0] += (*at)[1] / static_cast<double>(n);
   } else {
-    Parallels parallels(n, m, at);
+    Parallels parallels(n, m, heights);
     first = std::move(parallels.unit);
     for (size_t j = 0; j < m; ++j) {
-      second[j][0] = parallels.away[j];
-      for (size_t i = 0; i < n; ++i) second[j][1] += at(i, j)[2] / static_cast<double>(n);
+      double sum = 0;
+      for (size_t i = 0; i < n; ++i, ++at) sum += (*at)[2];
+      second[j] = {parallels.away[j], sum / static_cast<double>(n)};
     }
   }
   double most = 0;
-  for (size_t j = 0; j < m; ++j)
-    for (size_t i = 0; i < n; ++i) {
-      const auto& [x, y, z] = at(i, j);
-      const double stretch = isFlat ? 1 : second[j][0], a = x - first[i][0] * stretch,
-                   b = y - (isFlat ? second[j][0] : first[i][1] * stretch), c = z - second[j][1];
+  at = heights.data();
+  for (size_t j = 0; j < m; ++j) {
+    const double stretch = isFlat ? 1 : second[j][0], beside = isFlat ? second[j][0] : 0, height = second[j][1];
+    for (size_t i = 0; i < n; ++i, ++at) {
+      const double a = (*at)[0] - first[i][0] * stretch, b = (*at)[1] - first[i][1] * stretch - beside,
+                   c = (*at)[2] - height;
       most = std::max(most, a * a + b * b + c * c);
     }
+  }
   off = std::sqrt(most) + 2 * unevenness * std::sqrt(square);
   const auto make = [&](int parameter, const std::vector<Plane>& points, const auto& getWeight) {
     const VekKnotVector& knots = data.GetKnots(parameter + 1);
@@ -158,12 +161,15 @@ VekNurbsLines::VekNurbsLines(const VekNurbsBiparData& data, const VekSimpleShape
     return line;
   };
   around = make(shape.around, first, [&](size_t i) { return net.GetWeight(i, 0); });
+  arcsAround = around.GetBezierPoints();
   if (!isFlat) {
-    const double unit = GetMeanRadius(around);
-    for (size_t i = 0; i < n; ++i) around.poles[3 * i] /= unit, around.poles[3 * i + 1] /= unit;
+    const double unit = GetMeanRadius(arcsAround, around.degree);
+    for (std::vector<double>* const rows : {&around.poles, &arcsAround})
+      for (size_t i = 0; i < rows->size(); i += 3) (*rows)[i] /= unit, (*rows)[i + 1] /= unit;
     for (Plane& x : second) x[0] *= unit;
   }
   beside = make(1 - shape.around, second, [&](size_t j) { return net.GetWeight(0, j); });
+  arcsBeside = beside.GetBezierPoints();
 }
 
 double VekNurbsLines::GetWidth() const {
@@ -176,11 +182,11 @@ double VekNurbsLines::GetMostOff(const VekSimpleShape& shape) const {
   if (shape.kind == VekSimpleShape::Flat) return off;
   double profile = 0;
   if (shape.kind == VekSimpleShape::Ball || shape.kind == VekSimpleShape::Ring)
-    profile = GetWayOffCircle(beside, shape.majorRadius, shape.radius);
+    profile = GetWayOffCircle(arcsBeside, beside.degree, shape.majorRadius, shape.radius);
   else
     for (size_t i = 0; i < beside.poles.size(); i += 3) {
       const double away = beside.poles[i] / beside.poles[i + 2], along = beside.poles[i + 1] / beside.poles[i + 2];
       profile = std::max(profile, std::abs((away - shape.radius) * shape.cosine - along * shape.sine));
     }
-  return off + profile + GetWidth() * GetWayOffCircle(around, 0, 1);
+  return off + profile + GetWidth() * GetWayOffCircle(arcsAround, around.degree, 0, 1);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekBSpline.h"
 
 struct VekSimpleShape;
@@ -12,7 +14,8 @@ struct VekNurbsBiparData;
 // Products of their control points bound how far the surface is from that of the lines, and so from a shape.
 struct VekNurbsLines {
   VekBSpline around, beside;
-  double off = 0;  // no place of the surface lies farther from that of the lines
+  std::vector<double> arcsAround, arcsBeside;  // the same lines, by the control points of each arc
+  double off = 0;                              // no place of the surface lies farther from that of the lines
 
   VekNurbsLines(const VekNurbsBiparData& data, const VekSimpleShape& shape);
   double GetWidth() const;                               // the greatest distance from the axis

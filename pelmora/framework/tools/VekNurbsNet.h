@@ -1,10 +1,11 @@
 #pragma once
 
+#include <cmath>
 #include <cstddef>
 #include <utility>
 
-#include "VekEvalOnce.h"
 #include "VekMathPoint.h"
+#include "VekMathVector.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsData.h"
 
@@ -15,6 +16,11 @@ struct VekNurbsStation {
 
   VekNurbsStation() = default;
   VekNurbsStation(const VekKnotVector& knots, double at);
+};
+
+struct VekSpot {
+  VekMathPoint at;
+  VekMathVector ways[2];  // the derivatives by both parameters
 };
 
 // The control points of a surface, by lines of them along one parameter.
@@ -39,4 +45,20 @@ class VekNurbsNet {
 
   const VekNurbsBiparData& data_;
   size_t counts_[2], steps_[2];
+};
+
+// Places of a surface, of which many share a parameter with the one before.
+class VekNurbsReader {
+ public:
+  explicit VekNurbsReader(const VekNurbsBiparData& data) : data_(data), net_(data, 0) {}
+  VekMathPoint Eval(double u, double v) { return net_.Eval(Find(0, u), Find(1, v)); }
+  VekSpot EvalSpot(double u, double v) { return net_.EvalSpot(Find(0, u), Find(1, v)); }
+
+ private:
+  const VekNurbsStation& Find(size_t k, double at);
+
+  const VekNurbsBiparData& data_;
+  const VekNurbsNet net_;
+  VekNurbsStation stations_[2];
+  double at_[2] = {NAN, NAN};
 };

@@ -227,24 +227,24 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Search(const VekSurface& bas
   shape->rounding =
       std::max(kTimes * off, FindLastDigit(surface.GetDefinition().points, surface.GetToleranceObject().Resolution()));
   VekParameterLaw &around = shape->laws[shape->around], &beside = shape->laws[1 - shape->around];
-  const auto follow = [&](VekParameterLaw& law, const VekBSpline& line, VekParameterLaw::Measure measure, double unit) {
-    return law.Follow(line, measure, unit, resolution);
+  const auto followAround = [&](VekParameterLaw::Measure measure, double unit) {
+    return around.Follow(lines.around, lines.arcsAround, measure, unit, resolution);
+  };
+  const auto followBeside = [&](VekParameterLaw::Measure measure, double unit) {
+    return beside.Follow(lines.beside, lines.arcsBeside, measure, unit, resolution);
   };
   if (shape->kind == Flat)
-    return follow(around, lines.around, VekParameterLaw::Height, 1) &&
-                   follow(beside, lines.beside, VekParameterLaw::Height, 1)
-               ? shape
-               : nullptr;
-  if (!follow(around, lines.around, VekParameterLaw::Turn, lines.GetWidth())) return nullptr;
-  std::vector<double>& poles = lines.beside.poles;
+    return followAround(VekParameterLaw::Height, 1) && followBeside(VekParameterLaw::Height, 1) ? shape : nullptr;
+  if (!followAround(VekParameterLaw::Turn, lines.GetWidth())) return nullptr;
+  std::vector<double>& rows = lines.arcsBeside;
   const bool isRuled = shape->kind == Cylinder || shape->kind == Cone;
-  for (size_t i = 0; i < poles.size(); i += 3)
-    poles[i] = isRuled ? poles[i] * shape->sine + poles[i + 1] * shape->cosine  // the length along a ruling
-                       : poles[i] - shape->majorRadius * poles[i + 2];
+  for (size_t i = 0; i < rows.size(); i += 3)
+    rows[i] = isRuled ? rows[i] * shape->sine + rows[i + 1] * shape->cosine  // the length along a ruling
+                      : rows[i] - shape->majorRadius * rows[i + 2];
   const auto measure = isRuled               ? VekParameterLaw::Height
                        : shape->kind == Ball ? VekParameterLaw::Angle
                                              : VekParameterLaw::Turn;
-  return follow(beside, lines.beside, measure, isRuled ? 1 : shape->radius) ? shape : nullptr;
+  return followBeside(measure, isRuled ? 1 : shape->radius) ? shape : nullptr;
 }
 
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::FindOffset(const VekProcOffsetSurface& offset, double resolution) {

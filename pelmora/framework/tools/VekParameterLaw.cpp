@@ -28,7 +28,7 @@ class VekParameterLaw::Arc {
   Node Eval(double param, double near) const {
     double jets[3][3];  // by the share
     for (const size_t c : {2, 0, 1}) {
-      VekBernstein::EvalTwoDerivatives(b_[c].data(), degree_, (param - low_) / width_, jets[c]);
+      EvalJet(b_[c].data(), (param - low_) / width_, jets[c]);
       if (c != 2) VekMathJet::Quotient(jets[c], jets[2], 1 / jets[2][0], 2, jets[c]);
     }
     const auto toNumber = [&](const double* jet) {
@@ -44,11 +44,11 @@ class VekParameterLaw::Arc {
   }
   // The height or angle alone, where the line is the sum of its control points by these shares.
   double Measure(const double* shares, double near) const {
-    double sums[3] = {};
-    for (size_t c = 0; c < 3; ++c)
-      for (size_t i = 0; i <= static_cast<size_t>(degree_); ++i) sums[c] += shares[i] * b_[c][i];
-    if (!isAngle_) return sums[0] / sums[2];
-    const double angle = std::atan2(sums[1], sums[0]);
+    const double *const first = b_[0].data(), *const second = b_[isAngle_ ? 1 : 2].data();
+    double x = 0, y = 0;
+    for (int i = 0; i <= degree_; ++i) x += shares[i] * first[i], y += shares[i] * second[i];
+    if (!isAngle_) return x / y;
+    const double angle = std::atan2(y, x);
     return angle + Vek2PI * std::round((near - angle) / Vek2PI);
   }
   double Measure(double param, double near) const {
@@ -58,6 +58,17 @@ class VekParameterLaw::Arc {
   }
 
  private:
+  // Nearly all places lie at ends.
+  void EvalJet(const double* b, double share, double* jet) const {
+    if (degree_ < 2 || (share != 0 && share != 1)) {
+      VekBernstein::EvalTwoDerivatives(b, degree_, share, jet);
+      return;
+    }
+    const int end = share == 0 ? 0 : degree_, step = share == 0 ? 1 : -1;
+    const double first = b[end + step] - b[end], second = b[end + 2 * step] - b[end + step];
+    jet[0] = b[end], jet[1] = step * degree_ * first, jet[2] = degree_ * (degree_ - 1) * (second - first);
+  }
+
   const int degree_;
   const double low_, width_;
   const bool isAngle_;
@@ -108,14 +119,14 @@ bool VekParameterLaw::Add(const Arc& arc, const Node& a, const Node& b, std::spa
   return addHalf(a, middle) && addHalf(middle, b);
 }
 
-bool VekParameterLaw::Follow(const VekBSpline& line, Measure measure, double unit, double resolution) {
+bool VekParameterLaw::Follow(const VekBSpline& line, std::span<const double> rows, Measure measure, double unit,
+                             double resolution) {
   constexpr double kExact = 0.01;  // in resolutions
   constexpr int kHalvings = 8;
   std::vector<double> knots = line.knots;
   knots.erase(std::unique(knots.begin(), knots.end()), knots.end());
-  const std::vector<double> rows = line.GetBezierPoints();
-  // A formula of this degree cannot sway between so many places.
-  const size_t count = static_cast<size_t>(line.degree + 1), steps = 3 * static_cast<size_t>(line.degree);
+  // A formula of this degree cannot sway between twice as many places, or a few more: there are three in each part.
+  const size_t count = static_cast<size_t>(line.degree + 1), steps = 3 * ((2 * count) / 3);
   std::vector<double> shares(steps * count), between(steps);
   for (size_t k = 1; k <= steps; ++k)
     VekBernstein::GetShares(line.degree, static_cast<double>(k) / static_cast<double>(steps), &shares[(k - 1) * count]);

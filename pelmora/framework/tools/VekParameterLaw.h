@@ -19,10 +19,10 @@ class VekParameterLaw {
     Angle,   // at which the line is seen from the origin, less than a turn
     Turn,    // the same, which may begin again
   };
-  // The parameter of a rational line: a spline of two coordinates, times the weight, and of that. `unit`: the length of
-  // a unit of the measure; the law is exact to 1/100 of the resolution. False where the line turns back, and beyond a
-  // turn.
-  bool Follow(const VekBSpline& line, Measure measure, double unit, double resolution);
+  // The parameter of a rational line: a spline of two coordinates, times the weight, and of that. `rows`: the control
+  // points of its arcs. `unit`: the length of a unit of the measure; the law is exact to 1/100 of the resolution. False
+  // where the line turns back, and beyond a turn.
+  bool Follow(const VekBSpline& line, std::span<const double> rows, Measure measure, double unit, double resolution);
   void SetEvenTurn(double from, double to, double first, double last);  // angles, and the parameters there
   void Shift(double by);                                 // the angle or length of each place grows by that
   double GetLow() const { return spans_.front().from; }  // where the line begins, by the measure

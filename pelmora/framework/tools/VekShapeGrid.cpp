@@ -43,8 +43,10 @@ template <int n>
 void AddTo(const std::vector<Equation>& equations, double weight, double* matrix, double* right) {
   double sums[n][n] = {}, offs[n] = {};
   for (const auto& [row, off] : equations)
+#pragma GCC unroll 8
     for (int i = 0; i < n; ++i) {
       offs[i] += row[i] * off;
+#pragma GCC unroll 8
       for (int k = 0; k <= i; ++k) sums[i][k] += row[i] * row[k];
     }
   for (int i = 0; i < n; ++i) {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <ranges>
 
 #include "VekBisect.h"
-#include "VekEvalOnce.h"
 #include "VekFindTips.h"
 #include "VekHoldsBetween.h"
 #include "VekIsClosed.h"
@@ -303,10 +303,12 @@ bool VekSurfaceFeatures::IsPoint(int k, double value) const {
       if (value == ends[isHigh] && data->IsPoint(k + 1, isHigh, resolution_)) return true;
   }
   // Where a surface is torn, the side of a border counts.
-  const bool isOnce = surface_.IsATypeOf(VekNurbsSurface::kType) && surface_.GetContinuityAcrossPatches() >= 0;
+  std::optional<VekNurbsReader> reader;
+  if (surface_.IsATypeOf(VekNurbsSurface::kType) && surface_.GetContinuityAcrossPatches() >= 0)
+    reader.emplace(*FindNet());
   const auto eval = [&](double other) {
-    if (!isOnce) return EvalOn(k, value, other);
-    return k == 0 ? VekEvalOnce(surface_, value, other) : VekEvalOnce(surface_, other, value);
+    if (!reader) return EvalOn(k, value, other);
+    return k == 0 ? reader->Eval(value, other) : reader->Eval(other, value);
   };
   const VekMathPoint first = eval(low_[1 - k]);
   return AreAll(1 - k, [&](double other) { return eval(other).DistanceTo(first) <= resolution_; });

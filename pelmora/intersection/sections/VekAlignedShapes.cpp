@@ -35,13 +35,14 @@ struct Body {
 Body Measure(const VekSimpleShape& shape, const VekSurface& surface, const VekSurLimits& limits) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  std::vector<VekMathPoint> places;
+  constexpr size_t kSteps = 4;
+  constexpr double kShares[kSteps] = {0, 0.4, 0.7, 1};
+  double at[2][kSteps];
+  for (const size_t k : {0, 1})
+    for (size_t i = 0; i < kSteps; ++i) at[k][i] = std::lerp(low[k], high[k], kShares[i]);
+  const std::vector<VekMathPoint> places = VekEvalOnce(surface, at[0], at[1]);
   VekMathVector sum;
-  for (const double u : {0., 0.4, 0.7, 1.})
-    for (const double v : {0., 0.4, 0.7, 1.}) {
-      places.push_back(VekEvalOnce(surface, std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v)));
-      sum += places.back() - places[0];
-    }
+  for (const VekMathPoint& place : places) sum += place - places[0];
   Body body{shape, places[0] + sum * (1. / static_cast<double>(places.size())), 0};
   for (const VekMathPoint& place : places) body.reach = std::max(body.reach, place.DistanceTo(body.middle));
   return body;
@@ -311,8 +312,7 @@ std::optional<std::array<std::optional<VekAlignedShape>, 2>> VekAlignedShape::Fi
     limits[s].GetExtremities(low[0], low[1], high[0], high[1]);
     return std::ranges::all_of(shares, [&](double u) {
       return std::ranges::all_of(shares, [&](double v) {
-        const VekMathPoint at = surfaces[s]->EvalPoint(
-            surfaces[s]->CreateParam(std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v)));
+        const VekMathPoint at = VekEvalOnce(*surfaces[s], std::lerp(low[0], high[0], u), std::lerp(low[1], high[1], v));
         return std::abs(shapes[1 - s].GetDistance(at)) <= kSame * resolution;
       });
     });

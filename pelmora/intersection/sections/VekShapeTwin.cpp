@@ -30,15 +30,14 @@ struct Range {
   double GetHigh() const { return std::max(from, to); }
 };
 
-// How an angle runs along a parameter; a whole turn has exactly the length of one.
-template <class Eval>
-Range FollowAngle(const Eval& eval, double slack) {
-  constexpr int kSteps = 16;
-  Range range{eval(0), eval(0)};
-  for (int i = 1; i <= kSteps; ++i) {
-    const double next = eval(static_cast<double>(i) / kSteps);
-    range.to = next + Vek2PI * std::round((range.to - next) / Vek2PI);
-  }
+// How an angle runs along a parameter, by where it is at its ends and between them; a whole turn has exactly the length
+// of one.
+Range FollowAngle(double from, double middle, double to, bool grows, double slack) {
+  const auto follow = [&](double last, double next) {
+    const double turn = grows ? Vek2PI : -Vek2PI;
+    return next + turn * std::ceil((last - next) / turn);
+  };
+  Range range{from, follow(follow(from, middle), to)};
   const double turn = range.to - range.from;
   if (std::abs(std::abs(turn) - Vek2PI) <= slack) range.to = range.from + std::copysign(Vek2PI, turn);
   return range;
@@ -84,15 +83,14 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
   auto& ends = found->own_;
   limits.GetExtremities(ends[0][0], ends[1][0], ends[0][1], ends[1][1]);
   const int around = shape.around, along = 1 - around;
-  const auto eval = [&](int k, double share) {  // along the middle of the surface
-    double at[2] = {std::midpoint(ends[0][0], ends[0][1]), std::midpoint(ends[1][0], ends[1][1])};
-    at[k] = std::lerp(ends[k][0], ends[k][1], share);
-    return VekEvalOnce(surface, at[0], at[1]) - shape.origin;
-  };
+  const double middles[] = {std::midpoint(ends[0][0], ends[0][1]), std::midpoint(ends[1][0], ends[1][1])};
+  const auto eval = [&](double u, double v) { return VekEvalOnce(surface, u, v) - shape.origin; };
+  const VekMathVector borders[2][2] = {{eval(ends[0][0], middles[1]), eval(ends[0][1], middles[1])},
+                                       {eval(middles[0], ends[1][0]), eval(middles[0], ends[1][1])}};
   const auto& [x, y, z] = shape.directions;
   if (shape.kind == VekSimpleShape::Flat) {
     // Along the longer sides. Only a rectangle has such limits.
-    const VekMathVector sides[] = {eval(0, 1) - eval(0, 0), eval(1, 1) - eval(1, 0)};
+    const VekMathVector sides[] = {borders[0][1] - borders[0][0], borders[1][1] - borders[1][0]};
     const double lengths[] = {sides[0].Norm(), sides[1].Norm()};
     constexpr double kSquare = 2;  // in resolutions
     if (!(std::abs(sides[0] * sides[1]) <= kSquare * resolution * std::max(lengths[0], lengths[1]))) return nullptr;
@@ -100,7 +98,8 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
     first = first - z * (first * z);
     first.Normalize();
     const VekMathPlane plane(shape.origin, first, z ^ first);
-    const Range u{eval(0, 0) * first, eval(0, 1) * first}, v{eval(1, 0) * (z ^ first), eval(1, 1) * (z ^ first)};
+    const VekMathVector second = z ^ first;
+    const Range u{borders[0][0] * first, borders[0][1] * first}, v{borders[1][0] * second, borders[1][1] * second};
     auto* const exact = factory->CreatePlane(plane);
     found->twin_.reset(exact);
     if (!exact) return nullptr;
@@ -112,19 +111,20 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
     return found;
   }
   const double radius = shape.radius, major = shape.majorRadius;
-  const VekMathVector middle = eval(along, 0.5);
+  const VekMathVector middle = eval(middles[0], middles[1]), &bottom = borders[along][0], &top = borders[along][1];
   const double away = std::hypot(middle * x, middle * y);
   if (!(away > resolution)) return nullptr;
   const auto getAway = [&](const VekMathVector& way) {  // to the side of the middle
     return ((way * x) * (middle * x) + (way * y) * (middle * y)) / away;
   };
   const auto snap = [&](double value, double to, double slack) { return std::abs(value - to) <= slack ? to : value; };
-  Range turn = FollowAngle(
-      [&](double share) {
-        const VekMathVector way = eval(around, share);
-        return std::atan2(way * y, way * x);
-      },
-      resolution / away);
+  const auto grows = [&](int k) {  // whether the angle does, with the parameter
+    const VekParameterLaw& law = aligned->own->laws[k];
+    return (law.Eval(law.GetLow()).first > 0) == (z * aligned->own->directions[2] > 0);
+  };
+  const auto getAngle = [&](const VekMathVector& way) { return std::atan2(way * y, way * x); };
+  Range turn = FollowAngle(getAngle(borders[around][0]), getAngle(middle), getAngle(borders[around][1]), grows(around),
+                           resolution / away);
   // What begins beside the origin was meant to begin there, as pipes and bends that continue each other.
   const double moved = 2 * resolution;  // as each of both may be off by one
   constexpr double kRounding = 1e-12;
@@ -138,24 +138,19 @@ std::unique_ptr<VekShapeTwin> VekShapeTwin::Make(VekGeoFactory* factory, const V
   if (!(end <= Vek2PI)) return nullptr;
   Range profile{};
   const auto follow = [&] {
-    return FollowAngle(
-        [&](double share) {
-          const VekMathVector way = eval(along, share);
-          return std::atan2(way * z, getAway(way) - major);
-        },
-        resolution / radius);
+    const auto measure = [&](const VekMathVector& way) { return std::atan2(way * z, getAway(way) - major); };
+    return FollowAngle(measure(bottom), measure(middle), measure(top), grows(along), resolution / radius);
   };
   switch (shape.kind) {
     case VekSimpleShape::Cylinder:
-      profile = {snap(eval(along, 0) * z, 0, moved), snap(eval(along, 1) * z, 0, moved)};
+      profile = {snap(bottom * z, 0, moved), snap(top * z, 0, moved)};
       found->twin_.reset(factory->CreateCylinder(axis, radius, profile.GetLow(), profile.GetHigh(), 0, end));
       break;
     case VekSimpleShape::Cone: {
-      const auto measure = [&](double share) {
-        const VekMathVector way = eval(along, share);
+      const auto measure = [&](const VekMathVector& way) {
         return snap(getAway(way) * shape.sine + way * z * shape.cosine, 0, resolution);
       };
-      profile = {measure(0), measure(1)};
+      profile = {measure(bottom), measure(top)};
       if (profile.GetLow() < 0) return nullptr;
       found->twin_.reset(factory->CreateCone(axis, 0, std::atan2(shape.cosine, shape.sine), 0, end, profile.GetLow(),
                                              profile.GetHigh()));

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekEvalOnce.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekMathHermite.h"
+#include "VekNurbsSurface.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekSurfaceTangentFrame.h"
@@ -59,23 +59,20 @@ VekCurveNode VekRingFollower::DeriveEnd(double angle, bool isStart) const {
   return node;
 }
 
-// Of a surface with many patches, nodes lie in one each, or nearly so: none is made for them.
-static bool HasManyPatches(const VekSurface& surface) {
-  constexpr int kMany = 32;
-  const VekKnotVector *const u = surface.GetKnotVectorU(), *const v = surface.GetKnotVectorV();
-  return u && v && u->GetNumberOfArcs() * v->GetNumberOfArcs() >= kMany;
+VekRingFollower::VekRingFollower(const VekSurSurPair& pair, const VekRing& ring, const VekRingSide* sides)
+    : pair_(pair), ring_(ring), sides_(sides) {
+  constexpr int kMany = 32;  // patches: nodes lie in one each, or nearly so, and none is made for them
+  for (const int i : {0, 1}) {
+    if (!pair.surface[i]->IsATypeOf(VekNurbsSurface::kType)) continue;
+    const VekNurbsBiparData& data = static_cast<const VekNurbsSurface*>(pair.surface[i])->GetDefinition();
+    if (data.u.GetNumberOfArcs() * data.v.GetNumberOfArcs() >= kMany) readers_[i].emplace(data);
+  }
 }
 
-VekRingFollower::VekRingFollower(const VekSurSurPair& pair, const VekRing& ring, const VekRingSide* sides)
-    : pair_(pair),
-      ring_(ring),
-      sides_(sides),
-      isOnce_{HasManyPatches(*pair.surface[0]), HasManyPatches(*pair.surface[1])} {}
-
-VekRingFollower::Jet VekRingFollower::Eval(int side, const double* x) const {
+VekRingFollower::Jet VekRingFollower::Eval(int side, const double* x) {
   Jet jet;
-  if (isOnce_[side]) {
-    const VekSpot spot = VekEvalSpotOnce(*pair_.surface[side], x[2 * side], x[2 * side + 1]);
+  if (readers_[side]) {
+    const VekSpot spot = readers_[side]->EvalSpot(x[2 * side], x[2 * side + 1]);
     jet.at = spot.at, std::ranges::copy(spot.ways, jet.d);
   } else {
     VekSurEvalLocal here;
@@ -87,9 +84,9 @@ VekRingFollower::Jet VekRingFollower::Eval(int side, const double* x) const {
   return jet;
 }
 
-double VekRingFollower::ComputeGap(const double* x) const {
+double VekRingFollower::ComputeGap(const double* x) {
   const auto eval = [&](int side) {
-    return isOnce_[side] ? VekEvalOnce(*pair_.surface[side], x[2 * side], x[2 * side + 1]) : pair_.EvalPoint(side, x);
+    return readers_[side] ? readers_[side]->Eval(x[2 * side], x[2 * side + 1]) : pair_.EvalPoint(side, x);
   };
   return eval(0).DistanceTo(eval(1));
 }
@@ -195,7 +192,8 @@ bool VekRingFollower::BringToBoth(VekCurveNode& node) {
 // Rounding parts seams and borders that were meant to be one: the arc keeps inside all of them.
 bool VekRingFollower::FindEnd(double angle, bool isStart, VekCurveNode& node) {
   constexpr int kRounds = 3;
-  constexpr double kNear = 4, kClear = 0.1;  // in resolutions; a sine: what runs beside a border does not end there
+  constexpr double kNear = 4, kStill = 1e-3;  // in resolutions
+  constexpr double kClear = 0.1;              // a sine: what runs beside a border does not end there
   int last = -1;
   double border = 0;
   for (int round = 0;; ++round) {
@@ -213,7 +211,7 @@ bool VekRingFollower::FindEnd(double angle, bool isStart, VekCurveNode& node) {
           most = inward, last = k, border = end;
       }
     }
-    if (last < 0) break;
+    if (last < 0 || std::abs(most) * ring_.first.Norm() <= kStill * pair_.resolution) break;
     angle += isStart ? most : -most;
   }
   if (last >= 0) node.x[last] = border;

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "VekCurveNode.h"
 #include "VekCutterMap.h"
+#include "VekNurbsNet.h"
 #include "VekRingCurve.h"
 #include "VekRingOnSurface.h"
 
@@ -45,8 +47,8 @@ class VekRingFollower {
   VekCutterMap::Motion GetMotion(double angle) const;
   VekCurveNode Derive(double angle, bool isEnd = false) const;
   VekCurveNode DeriveEnd(double angle, bool isStart) const;
-  Jet Eval(int side, const double* x) const;
-  double ComputeGap(const double* x) const;
+  Jet Eval(int side, const double* x);
+  double ComputeGap(const double* x);
   bool Prepare(const VekRingParts::Arc& arc);
   bool BringToBoth(VekCurveNode& node);
   bool FindEnd(double angle, bool isStart, VekCurveNode& node);
@@ -57,8 +59,8 @@ class VekRingFollower {
   const VekSurSurPair& pair_;
   const VekRing& ring_;
   const VekRingSide* const sides_;
-  const bool isOnce_[2];  // whether places on a surface are evaluated without its patches
-  double from_ = 0;       // the middle of the arc
+  std::optional<VekNurbsReader> readers_[2];  // of surfaces whose places are evaluated without their patches
+  double from_ = 0;                           // the middle of the arc
   OnSide on_[2];
   bool cross_ = false;  // clearly: then the place where they do is sure
   double gap_ = 0;

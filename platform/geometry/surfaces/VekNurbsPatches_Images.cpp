@@ -226,14 +226,23 @@ void VekNurbsPatches::GetHullExtents(int i0, int j0, int i1, int j1, int n, cons
   for (int k = 0; k < n; ++k) {
     const VekMathVector direction = directions[k];
     double low = HUGE_VAL, high = -HUGE_VAL, size = 0;
-    for (int i = firstU; i <= lastU; ++i) {
-      const double* point = data_.points.data() + 3 * (size_t(i) * nV + size_t(firstV));
-      size = std::max(size, std::fabs(point[0]) + std::fabs(point[1]) + std::fabs(point[2]));
-      for (int j = firstV; j <= lastV; ++j, point += 3) {
-        const double value = direction[0] * point[0] + direction[1] * point[1] + direction[2] * point[2];
-        low = std::min(low, value), high = std::max(high, value);
+    const auto measure = [&](const auto& getValue) {
+      for (int i = firstU; i <= lastU; ++i) {
+        const double* point = data_.points.data() + 3 * (size_t(i) * nV + size_t(firstV));
+        size = std::max(size, std::fabs(point[0]) + std::fabs(point[1]) + std::fabs(point[2]));
+        for (int j = firstV; j <= lastV; ++j, point += 3) {
+          const double value = getValue(point);
+          low = std::min(low, value), high = std::max(high, value);
+        }
       }
-    }
+    };
+    const int axis = direction[0] == 1 ? 0 : direction[1] == 1 ? 1 : 2;  // boxes of whole surfaces ask for these alone
+    if (direction[axis] == 1 && direction.SquareNorm() == 1)
+      measure([&](const double* point) { return point[axis]; });
+    else
+      measure([&](const double* point) {
+        return direction[0] * point[0] + direction[1] * point[1] + direction[2] * point[2];
+      });
     // Points on a face may be computed just outside.
     const double noise = 4e-15 * (size + high - low);
     extents[k] = {low - noise, high + noise};
