@@ -164,23 +164,47 @@ bool Meeting::Run(const VekAlignedShape::Meeting& found) {
   return op_->GetNumberOfSurfaces() == 0 && !HasDoubles();
 }
 
+// Places along a curve, which tell that others are far from it sooner than its box does.
+class Track {
+ public:
+  explicit Track(const VekEdgeCurve& curve) {
+    const VekCrvLimits limits = curve.GetLimits();
+    for (size_t i = 0; i < places_.size(); ++i) {
+      const double share = static_cast<double>(i) / static_cast<double>(places_.size() - 1);
+      places_[i] = curve.EvalPoint(curve.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)));
+      if (i > 0) longest_ = std::max(longest_, places_[i].DistanceTo(places_[i - 1]));
+    }
+  }
+  // No arc between two of the places is twice as long as its chord.
+  bool IsFar(const VekMathPoint& at, double length) const {
+    return std::ranges::all_of(places_, [&](const VekMathPoint& x) { return x.DistanceTo(at) > longest_ + length; });
+  }
+
+ private:
+  std::array<VekMathPoint, 17> places_;
+  double longest_ = 0;
+};
+
 // Whether a curve runs along another one. Where shapes touch in a border but for a hair, it may be told twice in part:
 // then that pair is not what was meant.
 bool Meeting::HasDoubles() const {
-  const auto lieOn = [&](const VekEdgeCurve& curve, const VekEdgeCurve& other) {
+  if (guides_.size() < 2) return false;
+  const auto lieOn = [&](const VekEdgeCurve& curve, const VekEdgeCurve& other, const Track& track) {
     return std::ranges::all_of(std::array{0.37, 0.61}, [&](double share) {
       const VekCrvLimits limits = curve.GetLimits();
       const VekMathPoint at =
           curve.EvalPoint(curve.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)));
       VekCrvParam foot;
-      return other.GetBoundingBox(other.GetLimits()).IsContaining(at, pair_->resolution) &&
+      return !track.IsFar(at, pair_->resolution) &&
+             other.GetBoundingBox(other.GetLimits()).IsContaining(at, pair_->resolution) &&
              other.InvertPoint(at, other.GetLimits(), foot) &&
              other.EvalPoint(foot).DistanceTo(at) <= pair_->resolution;
     });
   };
-  return std::ranges::any_of(guides_, [&](const Guide& guide) {
-    return std::ranges::any_of(guides_,
-                               [&](const Guide& other) { return &other != &guide && lieOn(*guide.edge, *other.edge); });
+  return std::ranges::any_of(guides_, [&](const Guide& other) {
+    const Track track(*other.edge);
+    return std::ranges::any_of(
+        guides_, [&](const Guide& guide) { return &other != &guide && lieOn(*guide.edge, *other.edge, track); });
   });
 }
 
