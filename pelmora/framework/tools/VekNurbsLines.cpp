@@ -71,34 +71,39 @@ struct Parallels {
   }
 };
 
-// A bound of |f / g| for two polynomials of the same degree, the second one above 0. It is the sharper the more it is
-// halved. What is no more than `known` need not be sharp.
+// A bound of |f / g| for two polynomials of the same degree, the second one above 0, or null for 1. It is the sharper
+// the more it is halved. What is no more than `known` need not be sharp.
 double GetMostOfQuotient(const double* f, const double* g, int degree, int halvings, double known) {
+  const auto measure = [&](int i) { return g ? std::abs(f[i]) / g[i] : std::abs(f[i]); };
   double most = 0;
-  for (int i = 0; i <= degree; ++i) most = std::max(most, std::abs(f[i]) / g[i]);
+  for (int i = 0; i <= degree; ++i) most = std::max(most, measure(i));
   constexpr double kSharp = 0.8;
-  if (halvings == 0 || most <= known ||
-      std::max(std::abs(f[0]) / g[0], std::abs(f[degree]) / g[degree]) >= kSharp * most)
-    return most;
+  if (halvings == 0 || most <= known || std::max(measure(0), measure(degree)) >= kSharp * most) return most;
   double halves[4][VekBernstein::kMostCoefficients];
-  VekBernstein::Split(f, degree, 0.5, halves[0], halves[1]), VekBernstein::Split(g, degree, 0.5, halves[2], halves[3]);
-  known = std::max(known, GetMostOfQuotient(halves[0], halves[2], degree, halvings - 1, known));
-  return std::max(known, GetMostOfQuotient(halves[1], halves[3], degree, halvings - 1, known));
+  VekBernstein::Split(f, degree, 0.5, halves[0], halves[1]);
+  if (g) VekBernstein::Split(g, degree, 0.5, halves[2], halves[3]);
+  known = std::max(known, GetMostOfQuotient(halves[0], g ? halves[2] : nullptr, degree, halvings - 1, known));
+  return std::max(known, GetMostOfQuotient(halves[1], g ? halves[3] : nullptr, degree, halvings - 1, known));
 }
 
 // How far a line leaves a circle around a place on the axis of its first coordinate.
 double GetWayOffCircle(const std::vector<double>& rows, int n, double centre, double radius) {
   constexpr int kHalvings = 3;
+  constexpr double kRounding = 1e-14;
   double most = 0;
   for (size_t arc = 0; arc < rows.size(); arc += 3 * static_cast<size_t>(n + 1)) {
     double b[3][VekBernstein::kMostCoefficients], squares[3][VekBernstein::kMostCoefficients];
+    bool hasWeights = false;
     for (size_t i = 0; i <= static_cast<size_t>(n); ++i) {
       const double* const row = &rows[arc + 3 * i];
       b[0][i] = row[0] - centre * row[2], b[1][i] = row[1], b[2][i] = row[2];
+      hasWeights = hasWeights || std::abs(row[2] - 1) > kRounding;
     }
-    for (const size_t c : {0, 1, 2}) VekBernstein::Product(b[c], n, b[c], n, squares[c]);
-    for (int i = 0; i <= 2 * n; ++i) squares[0][i] += squares[1][i] - radius * radius * squares[2][i];
-    most = std::max(most, GetMostOfQuotient(squares[0], squares[2], 2 * n, kHalvings, most));
+    for (const size_t c : {0, 1}) VekBernstein::Product(b[c], n, b[c], n, squares[c]);
+    if (hasWeights) VekBernstein::Product(b[2], n, b[2], n, squares[2]);
+    for (int i = 0; i <= 2 * n; ++i)
+      squares[0][i] += squares[1][i] - radius * radius * (hasWeights ? squares[2][i] : 1);
+    most = std::max(most, GetMostOfQuotient(squares[0], hasWeights ? squares[2] : nullptr, 2 * n, kHalvings, most));
   }
   return most / (radius + std::sqrt(std::max(radius * radius - most, 0.)));
 }

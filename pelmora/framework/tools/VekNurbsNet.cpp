@@ -1,5 +1,51 @@
 #include "VekNurbsNet.h"
 
+// Most surfaces that other systems or an approximation made of curved shapes have the degree 5: loops over that are
+// unrolled. N is the degree if it is known when compiling, or 0.
+
+// By the ways from a place to the knots on both of its sides.
+template <int N>
+static void FindShares(int degree, const double* left, const double* right, double* shares, double* slopes) {
+  const int n = N > 0 ? N : degree;
+  shares[0] = 1;
+#pragma GCC unroll 5
+  for (int j = 1; j < n; ++j) {
+    double saved = 0;
+#pragma GCC unroll 5
+    for (int r = 0; r < j; ++r) {
+      const double part = shares[r] / (right[r] + left[j - 1 - r]);
+      shares[r] = saved + right[r] * part, saved = left[j - 1 - r] * part;
+    }
+    shares[j] = saved;
+  }
+  double saved = 0, slope = 0;
+#pragma GCC unroll 5
+  for (int r = 0; r < n; ++r) {
+    const double part = shares[r] / (right[r] + left[n - 1 - r]), next = n * part;
+    slopes[r] = slope - next, slope = next;
+    shares[r] = saved + right[r] * part, saved = left[n - 1 - r] * part;
+  }
+  shares[n] = saved, slopes[n] = slope;
+}
+
+template <int N>
+[[gnu::always_inline]] static inline VekMathVector SumPoints(int degree, const double* shares, const double* point,
+                                                             size_t apart) {
+  const int n = N > 0 ? N : degree;
+  double x = 0, y = 0, z = 0;
+#pragma GCC unroll 6
+  for (int j = 0; j <= n; ++j, point += apart)
+    x += shares[j] * point[0], y += shares[j] * point[1], z += shares[j] * point[2];
+  return {x, y, z};
+}
+
+// The sum of the control points of a line, which stand so far apart.
+[[gnu::always_inline]] static inline VekMathVector SumPoints(size_t count, const double* shares, const double* first,
+                                                             size_t apart) {
+  return count == 6 ? SumPoints<5>(5, shares, first, apart)
+                    : SumPoints<0>(static_cast<int>(count) - 1, shares, first, apart);
+}
+
 VekNurbsStation::VekNurbsStation(const VekKnotVector& knots, double at) {
   int arc;
   double local;
@@ -12,60 +58,56 @@ VekNurbsStation::VekNurbsStation(const VekKnotVector& knots, double at) {
     for (int more = knots.GetKnotMultiplicity(k + 1); more > 0 && i < degree; --more) left[i++] = at - values[k];
   for (int i = 0, k = rank + 1; i < degree; ++k)
     for (int more = knots.GetKnotMultiplicity(k + 1); more > 0 && i < degree; --more) right[i++] = values[k] - at;
-  shares[0] = 1;
-  for (int j = 1; j < degree; ++j) {
-    double saved = 0;
-    for (int r = 0; r < j; ++r) {
-      const double part = shares[r] / (right[r] + left[j - 1 - r]);
-      shares[r] = saved + right[r] * part, saved = left[j - 1 - r] * part;
-    }
-    shares[j] = saved;
-  }
-  double saved = 0, slope = 0;
-  for (int r = 0; r < degree; ++r) {
-    const double part = shares[r] / (right[r] + left[degree - 1 - r]), next = degree * part;
-    slopes[r] = slope - next, slope = next;
-    shares[r] = saved + right[r] * part, saved = left[degree - 1 - r] * part;
-  }
-  shares[degree] = saved, slopes[degree] = slope;
+  if (degree == 5)
+    FindShares<5>(degree, left, right, shares, slopes);
+  else
+    FindShares<0>(degree, left, right, shares, slopes);
 }
 
 VekMathPoint VekNurbsNet::Eval(const VekNurbsStation& along, const VekNurbsStation& across) const {
   const size_t step = steps_[1], count = across.count;
-  double x = 0, y = 0, z = 0, weights = 0;
+  VekMathVector sum;
+  if (!data_.IsRational()) {
+    for (size_t i = 0; i < along.count; ++i) {
+      const double* const first = &data_.points[3 * GetRank(along.first + i, across.first)];
+      sum += SumPoints(count, across.shares, first, 3 * step) * along.shares[i];
+    }
+    return VekMathPoint() + sum;
+  }
+  double weights = 0;
   for (size_t i = 0; i < along.count; ++i) {
     const size_t rank = GetRank(along.first + i, across.first);
-    const double* point = &data_.points[3 * rank];
-    double line[4] = {};
-    if (data_.IsRational()) {
-      const double* weight = &data_.weights[rank];
-      for (size_t j = 0; j < count; ++j, point += 3 * step, weight += step) {
-        const double share = across.shares[j] * *weight;
-        line[0] += share * point[0], line[1] += share * point[1], line[2] += share * point[2], line[3] += share;
-      }
-    } else {
-      for (size_t j = 0; j < count; ++j, point += 3 * step) {
-        const double share = across.shares[j];
-        line[0] += share * point[0], line[1] += share * point[1], line[2] += share * point[2];
-      }
+    const double *point = &data_.points[3 * rank], *weight = &data_.weights[rank];
+    double x = 0, y = 0, z = 0, w = 0;
+    for (size_t j = 0; j < count; ++j, point += 3 * step, weight += step) {
+      const double share = across.shares[j] * *weight;
+      x += share * point[0], y += share * point[1], z += share * point[2], w += share;
     }
-    const double share = along.shares[i];
-    x += share * line[0], y += share * line[1], z += share * line[2], weights += share * line[3];
+    sum += VekMathVector(x, y, z) * along.shares[i], weights += w * along.shares[i];
   }
-  if (!data_.IsRational()) return VekMathPoint(x, y, z);
-  return VekMathPoint(x / weights, y / weights, z / weights);
+  return VekMathPoint() + sum * (1 / weights);
 }
 
 VekSpot VekNurbsNet::EvalSpot(const VekNurbsStation& along, const VekNurbsStation& across) const {
   const size_t step = steps_[1], count = across.count;
+  if (!data_.IsRational()) {
+    VekSpot spot;
+    for (size_t i = 0; i < along.count; ++i) {
+      const double* const first = &data_.points[3 * GetRank(along.first + i, across.first)];
+      const VekMathVector place = SumPoints(count, across.shares, first, 3 * step),
+                          way = SumPoints(count, across.slopes, first, 3 * step);
+      spot.at += place * along.shares[i];
+      spot.ways[0] += place * along.slopes[i], spot.ways[1] += way * along.shares[i];
+    }
+    return spot;
+  }
   double sums[3][4] = {};  // the place, and its derivatives along and across the lines
   for (size_t i = 0; i < along.count; ++i) {
     const size_t rank = GetRank(along.first + i, across.first);
-    const double *point = &data_.points[3 * rank], *weight = data_.IsRational() ? &data_.weights[rank] : nullptr;
+    const double *point = &data_.points[3 * rank], *weight = &data_.weights[rank];
     double x = 0, y = 0, z = 0, w = 0, dx = 0, dy = 0, dz = 0, dw = 0;
-    for (size_t j = 0; j < count; ++j, point += 3 * step) {
-      double share = across.shares[j], slope = across.slopes[j];
-      if (weight) share *= *weight, slope *= *weight, weight += step;
+    for (size_t j = 0; j < count; ++j, point += 3 * step, weight += step) {
+      const double share = across.shares[j] * *weight, slope = across.slopes[j] * *weight;
       x += share * point[0], y += share * point[1], z += share * point[2], w += share;
       dx += slope * point[0], dy += slope * point[1], dz += slope * point[2], dw += slope;
     }

@@ -186,8 +186,8 @@ bool Finder::Adjust(VekSimpleShape& shape) const {
 double VekNurbsShape::FindLastDigit(std::span<const double> numbers, double resolution) {
   const auto areMultiples = [&](double unit) {
     constexpr double kSame = 1e-3, kWhole = 0x1.8p52;  // a sum with this is whole
-    return std::ranges::all_of(numbers, [&](double x) {
-      const double count = x / unit;
+    return std::ranges::all_of(numbers, [&, perLength = 1 / unit](double x) {
+      const double count = x * perLength;
       return std::abs(count - ((count + kWhole) - kWhole)) <= kSame;
     });
   };

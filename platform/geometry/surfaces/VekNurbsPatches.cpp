@@ -78,7 +78,7 @@ constexpr int kTerms = VekNurbsPatches::kMaxPowerDegree + 1;
 #pragma GCC unroll 4
     for (int t = 0; t <= q; ++t) {
       Pair sum[2] = {};
-#pragma GCC unroll 4
+#pragma GCC unroll 6
       for (int s = 0; s <= p; ++s) {
         const double f = weights ? basisU[k * (p + 1) + s] * weights[s][t] : basisU[k * (p + 1) + s];
         sum[0] += f * points[s][t][0], sum[1] += f * points[s][t][1];
@@ -88,7 +88,7 @@ constexpr int kTerms = VekNurbsPatches::kMaxPowerDegree + 1;
     double factorialV = 1;
     for (int l = 0; l <= q; ++l, factorialV *= l, out += 4) {
       Pair sum[2] = {};
-#pragma GCC unroll 4
+#pragma GCC unroll 6
       for (int t = 0; t <= q; ++t)
         sum[0] += basisV[l * (q + 1) + t] * rows[t][0], sum[1] += basisV[l * (q + 1) + t] * rows[t][1];
       const double factorials = factorialU * factorialV;
@@ -224,6 +224,8 @@ void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
     }
   if (p == 3 && q == 3 && !data_.IsRational())
     SumToPowers(3, 3, basisU, basisV, points, nullptr, patch.GetCoefficients());
+  else if (p == 5 && q == 5 && !data_.IsRational())
+    SumToPowers(5, 5, basisU, basisV, points, nullptr, patch.GetCoefficients());
   else
     SumToPowers(p, q, basisU, basisV, points, data_.IsRational() ? weights : nullptr, patch.GetCoefficients());
   if (data_.IsRational()) return;
@@ -250,6 +252,8 @@ void VekNurbsPatches::EvalJet(int i, int j, double u, double v, int order, doubl
     alignas(16) Pair out[VekJetSize(N)][2];
     if (degreeU_ == 3 && degreeV_ == 3)
       Expand<N, 3, 3>(patch.GetCoefficients(), 3, 3, x, y, out);
+    else if (degreeU_ == 5 && degreeV_ == 5)
+      Expand<N, 5, 5>(patch.GetCoefficients(), 5, 5, x, y, out);
     else
       Expand<N, -1, -1>(patch.GetCoefficients(), degreeU_, degreeV_, x, y, out);
     if (!data_.IsRational()) {

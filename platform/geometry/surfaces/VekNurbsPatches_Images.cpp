@@ -223,29 +223,39 @@ void VekNurbsPatches::GetHullExtents(int i0, int j0, int i1, int j1, int n, cons
   const int firstU = span(spansU_, axisU_, i0) - degreeU_, lastU = span(spansU_, axisU_, i1);
   const int firstV = span(spansV_, axisV_, j0) - degreeV_, lastV = span(spansV_, axisV_, j1);
   const size_t nV = size_t(GetCountV());
+  // Calls it for each control point; returns how large the coordinates are.
+  const auto visit = [&](const auto& see) {
+    double size = 0;
+    for (int i = firstU; i <= lastU; ++i) {
+      const double* point = data_.points.data() + 3 * (size_t(i) * nV + size_t(firstV));
+      size = std::max(size, std::fabs(point[0]) + std::fabs(point[1]) + std::fabs(point[2]));
+      for (int j = firstV; j <= lastV; ++j, point += 3) see(point);
+    }
+    return size;
+  };
+  const auto set = [&](int k, double low, double high, double size) {
+    const double noise = 4e-15 * (size + high - low);  // points on a face may be computed just outside
+    extents[k] = {low - noise, high + noise};
+  };
+  const auto isAxis = [&](int k) { return directions[k][k] == 1 && directions[k].SquareNorm() == 1; };
+  if (n == 3 && isAxis(0) && isAxis(1) && isAxis(2)) {  // the box of a whole surface
+    double x[2] = {HUGE_VAL, -HUGE_VAL}, y[2] = {HUGE_VAL, -HUGE_VAL}, z[2] = {HUGE_VAL, -HUGE_VAL};
+    const double size = visit([&](const double* point) {
+      x[0] = std::min(x[0], point[0]), x[1] = std::max(x[1], point[0]);
+      y[0] = std::min(y[0], point[1]), y[1] = std::max(y[1], point[1]);
+      z[0] = std::min(z[0], point[2]), z[1] = std::max(z[1], point[2]);
+    });
+    set(0, x[0], x[1], size), set(1, y[0], y[1], size), set(2, z[0], z[1], size);
+    return;
+  }
   for (int k = 0; k < n; ++k) {
     const VekMathVector direction = directions[k];
-    double low = HUGE_VAL, high = -HUGE_VAL, size = 0;
-    const auto measure = [&](const auto& getValue) {
-      for (int i = firstU; i <= lastU; ++i) {
-        const double* point = data_.points.data() + 3 * (size_t(i) * nV + size_t(firstV));
-        size = std::max(size, std::fabs(point[0]) + std::fabs(point[1]) + std::fabs(point[2]));
-        for (int j = firstV; j <= lastV; ++j, point += 3) {
-          const double value = getValue(point);
-          low = std::min(low, value), high = std::max(high, value);
-        }
-      }
-    };
-    const int axis = direction[0] == 1 ? 0 : direction[1] == 1 ? 1 : 2;  // boxes of whole surfaces ask for these alone
-    if (direction[axis] == 1 && direction.SquareNorm() == 1)
-      measure([&](const double* point) { return point[axis]; });
-    else
-      measure([&](const double* point) {
-        return direction[0] * point[0] + direction[1] * point[1] + direction[2] * point[2];
-      });
-    // Points on a face may be computed just outside.
-    const double noise = 4e-15 * (size + high - low);
-    extents[k] = {low - noise, high + noise};
+    double low = HUGE_VAL, high = -HUGE_VAL;
+    const double size = visit([&](const double* point) {
+      const double value = direction[0] * point[0] + direction[1] * point[1] + direction[2] * point[2];
+      low = std::min(low, value), high = std::max(high, value);
+    });
+    set(k, low, high, size);
   }
 }
 
