@@ -421,22 +421,26 @@ std::optional<VekAlignedShape::Meeting> VekAlignedShape::FindMeeting(
     const VekSurface* const* surfaces, const VekSurLimits* limits, double resolution,
     const std::shared_ptr<const VekNurbsShape>* walls) {
   std::shared_ptr<const VekNurbsShape> own[2];
-  std::optional<Body> bodies[2];
-  double rounding = 0;
-  bool areFlat[2];
+  VekSimpleShape shapes[2];
   for (const int s : {0, 1}) {
     own[s] = walls[s] ? walls[s] : FindOwn(*surfaces[s], resolution);
+    const std::optional<VekExactShape> exact = own[s] ? std::nullopt : VekExactShape::Find(*surfaces[s]);
+    if (!own[s] && !exact) return std::nullopt;
     if (own[s])
-      bodies[s] = Measure(GetTyped(*own[s], resolution), *surfaces[s], limits[s]);
-    else if (const std::optional<VekExactShape> exact = VekExactShape::Find(*surfaces[s]))
-      bodies[s] = Measure(*exact, *surfaces[s], limits[s]);
-    if (!bodies[s]) return std::nullopt;
-    areFlat[s] = bodies[s]->shape.kind == VekSimpleShape::Flat;
+      shapes[s] = GetTyped(*own[s], resolution);
+    else
+      shapes[s] = *exact;
+  }
+  const bool areFlat[2] = {shapes[0].kind == VekSimpleShape::Flat, shapes[1].kind == VekSimpleShape::Flat};
+  if ((!own[0] && !own[1]) || (areFlat[0] && areFlat[1])) return std::nullopt;
+  std::optional<Body> bodies[2];
+  double rounding = 0;
+  for (const int s : {0, 1}) {
+    bodies[s] = Measure(shapes[s], *surfaces[s], limits[s]);
     constexpr double kOfWalls = 10;  // any three of the corners tell where it lies, however near
     if (own[s]) rounding += (areFlat[s] ? kOfWalls : 1) * own[s]->rounding;
     if (own[s] && !areFlat[s] && !BendsMuch(*bodies[s])) return std::nullopt;
   }
-  if ((!own[0] && !own[1]) || (areFlat[0] && areFlat[1])) return std::nullopt;
   const double room = GetRoom(rounding, kSame * resolution);
   Meeting found;
   if (areFlat[0] || areFlat[1]) {

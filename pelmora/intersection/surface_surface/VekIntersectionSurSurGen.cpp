@@ -126,7 +126,7 @@ void VekIntersectionSurSurGen::Run2() {
   };
   const bool areNear = findsAll && state_->searchBox.IsEmpty() &&
                        AreNearImports(state_->surfaces, state_->limits, GetFactory()->GetResolution());
-  if (areNear && hasClosedForm()) return;
+  if (areNear && (hasClosedForm() || ComputeFoldedSheets())) return;
   if (!IsIntersecting()) return;
   if (!areNear && hasClosedForm()) return;
   if (findsAll && ((state_->searchBox.IsEmpty() && ComputeMeantSection()) || ComputeFoldedSheets())) return;
