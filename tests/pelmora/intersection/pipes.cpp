@@ -5,6 +5,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <random>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -23,6 +24,8 @@
 #include "VekRevolutionSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
+#include "pelmora/analysis/VekMaxCurveCurvature.h"
+#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -126,4 +129,31 @@ TEST(Pipes, MeetAlikeInAllForms) {
         found += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
       EXPECT_NEAR(found, length, 1e-3 + 1e-6 * length);
     }
+}
+
+// Where both ellipses cross, the pipes tell no direction but that of rounding.
+TEST(Pipes, EqualOnesMeetInEdgesThatBendEvenlyUpToTheCrossing) {
+  constexpr double kRadius = 20, kNoise = 1e-18;
+  const TestModel m;
+  std::mt19937 random(1);
+  std::uniform_real_distribution<double> noise(-kNoise, kNoise);
+  for (int turn = 0; turn < 60; ++turn) {
+    const auto create = [&](const VekMathVector& x, const VekMathVector& y, const VekMathVector& z, double low) {
+      const VekMathVector axis = z + x * noise(random) + y * noise(random);
+      VekMathVector start = x * std::cos(0.1 * turn) + y * std::sin(0.1 * turn);
+      start = start - axis * (start * axis), start.Normalize();
+      return m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), start, axis ^ start, axis), kRadius, low, 60, 0,
+                                       Vek2PI);
+    };
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, create(x, y, z, -60), create(y, z, x, 0), VekSkillRunNow));
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const std::unique_ptr<VekMaxCurveCurvature> bend(
+          VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
+      bend->Run();
+      EXPECT_LT(bend->GetMaxCurvature(), 1.1 * std::sqrt(2) / kRadius) << turn;
+    }
+  }
 }

@@ -134,15 +134,16 @@ bool VekMathCleverInterpol::Correct(double* X, const double* along) {
 }
 
 // The system's tangent where it has one, turned along the track; else the given direction. At a singular point the
-// system may return noise.
+// system may return noise. Tracks often end in one, and then that may come close to the given direction.
 void VekMathCleverInterpol::SetTangent(Node& node, const double* along) {
-  constexpr double kExpected = 1 - 1e-4;  // noise hardly comes that close to the given direction
+  constexpr double kExpected = 1 - 1e-4;
+  const bool isEnd = node.track == 0 || (track_ && node.track + 1 == track_->GetNumberOfPoints());
   const int n = Unknowns();
   double t[kVekRoom];
   if (system_->EvalTangent(node.X(), t) == VekMathOK) {
     MakeUnit(t);
     const double cosine = Dot(t, along);
-    if (std::fabs(cosine) > kExpected || (std::fabs(cosine) > 0.9 && !system_->IsSingularPoint(node.X()))) {
+    if ((!isEnd && std::fabs(cosine) > kExpected) || (std::fabs(cosine) > 0.9 && !system_->IsSingularPoint(node.X()))) {
       for (int k = 0; k < n; ++k) First(node)[k] = cosine < 0 ? -t[k] : t[k];
       return;
     }
