@@ -26,6 +26,29 @@ namespace {
 
 using Pair = std::shared_ptr<VekSurSurPair>;
 
+// Turns a ball, and moves it if need be, so that another surface that passes its poles leads through them: beside a
+// pole, a curve has any angle.
+void LeadThroughPoles(const VekSurface& other, const VekSurLimits& limits, VekSimpleShape& ball) {
+  constexpr double kClear = 0.1;  // a sine: no turn brings a pole to what is level there
+  if (ball.kind != VekSimpleShape::Ball) return;
+  const VekMathVector z = ball.directions[2];
+  VekMathVector ways[2];
+  int passed = 0;
+  for (const int i : {0, 1}) {
+    const VekMathPoint pole = ball.origin + z * (i == 0 ? ball.radius : -ball.radius);
+    VekSurParam on;
+    VekMathVector normal;
+    if (!other.InvertPoint(pole, limits, on) || !other.EvalNormal(on, normal)) continue;
+    const VekMathVector across = normal - z * (normal * z);
+    if (!(across.Norm() > kClear)) continue;
+    ways[i] = across * (((other.EvalPoint(on) - pole) * normal) / across.SquareNorm());
+    ++passed;
+  }
+  if (passed == 0) return;
+  if (passed == 2) ball.origin += (ways[0] + ways[1]) * 0.5;
+  ball.SetAxis(z * (passed * ball.radius) + ways[0] - ways[1]);
+}
+
 // The exact shape of one surface, where that was imported and the other one, which is none, passes a pole of it.
 // Rounding moves poles, beside which the angle of a place tells nothing.
 std::optional<VekAlignedShape::Meeting> FindAtPole(const VekSurSurPair& pair) {
@@ -49,7 +72,9 @@ std::optional<VekAlignedShape::Meeting> FindAtPole(const VekSurSurPair& pair) {
     if (!found.meet || isShape(*pair.surface[1 - side])) continue;
     auto& shape = found.shapes[static_cast<size_t>(side)];
     shape = VekAlignedShape::Find(*pair.surface[side], pair.limits[side], pair.resolution);
-    if (shape && shape->own->off > kRounding * pair.resolution) return found;
+    if (!shape || !(shape->own->off > kRounding * pair.resolution)) continue;
+    LeadThroughPoles(*pair.surface[1 - side], pair.limits[1 - side], shape->meant);
+    return found;
   }
   return std::nullopt;
 }

@@ -833,4 +833,33 @@ TEST(ImportedShapes, PipesOfUnevenArcsHaveEdgesThatBendEvenly) {
   }
 }
 
+// A wall that waves by a hair passes the poles of a large ball by as much. Around them, an edge would turn on the spot.
+TEST(ImportedShapes, WavyWallsLeadThroughThePolesOfTypedBalls) {
+  constexpr double kRadius = 2500;
+  const TestModel m;
+  for (int turn = 0; turn < 8; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekMathGridOfPoints corners(2, 9);
+    for (int j = 0; j < 9; ++j)
+      for (const int i : {0, 1})
+        corners(i, j) = place * VekMathPoint(1e4 * (2 * i - 1), 0.002 * (j % 3 - 1), 0.625 * kRadius * (j - 4));
+    VekSurface* const wall =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 8}), MakeKnots(3, {0, 1, 2, 3, 4, 5, 6}), 0, corners, nullptr);
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, wall, Import(m.factory, place, MakeBall(0, kRadius), 1e-3), VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const double own = GetLength(edge);
+      const auto at = [&](double share) {
+        const VekCrvLimits limits = edge->GetLimits();
+        return edge->EvalPoint(edge->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)));
+      };
+      for (const double share : {0., 0.95}) EXPECT_GT(at(share).DistanceTo(at(share + 0.05)), 0.02 * own) << turn;
+      length += own;
+    }
+    EXPECT_NEAR(length, Vek2PI * kRadius, 0.01) << turn;
+  }
+}
+
 }  // namespace
