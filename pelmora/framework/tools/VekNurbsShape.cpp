@@ -224,8 +224,8 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Search(const VekSurface& bas
   auto shape = std::make_shared<VekNurbsShape>();
   static_cast<VekSimpleShape&>(*shape) = *found, shape->off = off;
   constexpr double kTimes = 10;
-  shape->rounding =
-      std::max(kTimes * off, FindLastDigit(surface.GetDefinition().points, surface.GetToleranceObject().Resolution()));
+  shape->digit = FindLastDigit(surface.GetDefinition().points, surface.GetToleranceObject().Resolution());
+  shape->rounding = std::max(kTimes * off, shape->digit);
   VekParameterLaw &around = shape->laws[shape->around], &beside = shape->laws[1 - shape->around];
   const auto followAround = [&](VekParameterLaw::Measure measure, double unit) {
     return around.Follow(lines.around, lines.arcsAround, measure, unit, resolution);

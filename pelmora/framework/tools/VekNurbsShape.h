@@ -17,6 +17,7 @@ struct VekNurbsShape : VekSimpleShape {
   VekParameterLaw laws[2];
   double off = 0;       // no place of the surface lies farther from the shape
   double rounding = 0;  // how far rounding may have moved the shape that was meant
+  double digit = 0;     // the last one that was typed of control points; 0: these keep all digits
 
   // Null for all others. The surface keeps what was found.
   static std::shared_ptr<const VekNurbsShape> Find(const VekSurface& basic, double resolution);

@@ -306,7 +306,7 @@ bool VekRingFollower::KeepsToBoth(const std::vector<VekCurveNode>& nodes) {
                                        h * h * b.second[k], 0.5);
     gap_ = std::max(gap_, ComputeGap(x));
   }
-  return gap_ <= pair_.resolution;
+  return gap_ <= pair_.resolution || gap_ <= pair_.GetMostGap();
 }
 
 VekRingFollower::Track VekRingFollower::Follow(const VekRingParts::Arc& arc) {

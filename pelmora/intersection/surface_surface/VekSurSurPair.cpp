@@ -127,6 +127,16 @@ const VekNurbsShape* VekSurSurPair::FindShape(int side) const {
   return shapes_[side]->get();
 }
 
+double VekSurSurPair::GetMostGap() const {
+  constexpr double kSure = 10;      // a surface that is found keeps within a part of the resolution given
+  constexpr double kCorner = 0.87;  // of a unit: so far rounding moves a place at most
+  double typed = 0;
+  for (const VekSurface* const side : surface)
+    if (const auto shape = VekNurbsShape::Find(*side->GetBasicSurface(), kSure * resolution))
+      typed += kCorner * shape->digit;
+  return std::max(resolution, typed);
+}
+
 double VekSurSurPair::GetLineBeside(int k, double line, double length) const {
   constexpr double kSlow = 0.1;
   const double step = length / speed[k], end = length < 0 ? domain.GetMin(k) : domain.GetMax(k);

@@ -46,6 +46,9 @@ class VekSurSurPair {
   VekMathPoint EvalPoint(int side, const double* x) const;  // on one surface
   VekMathPoint EvalPoint(const double* x) const;            // half way between both
   double ComputeGap(const double* x) const;
+  // How far apart the surfaces may be where they were meant to meet: a resolution, or what the last typed digits of
+  // both allow, if that is more.
+  double GetMostGap() const;
   double ComputeGapAcross(const double* x) const;  // along the normal: the places may lie a little beside each other
   // Whether the surfaces keep within a distance in all patches that an arc passes over. `eval(k, ratio)` is its unknown
   // k.

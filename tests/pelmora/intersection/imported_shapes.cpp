@@ -833,6 +833,23 @@ TEST(ImportedShapes, PipesOfUnevenArcsHaveEdgesThatBendEvenly) {
   }
 }
 
+// With three decimals, borders that were meant to be one may be more than the resolution apart.
+TEST(ImportedShapes, TypedBeadsMeetTheirPipeInWholeCircles) {
+  constexpr double kRadius = 15, kSize = 4, kUnit = 1e-3;
+  const ImportedProfile bead{
+      0,
+      2,
+      {{kRadius, -kSize}, {kRadius + kSize, -kSize}, {kRadius + kSize, 0}, {kRadius + kSize, kSize}, {kRadius, kSize}}};
+  const TestModel m;
+  for (const int turn : {110, 303}) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const Meeting meeting = Intersect(m, Import(m.factory, place, bead, kUnit),
+                                      Import(m.factory, place, MakePipe(kRadius, -30, 30), kUnit));
+    EXPECT_NEAR(meeting.length, 2 * Vek2PI * kRadius, 0.01) << turn;
+    EXPECT_EQ(meeting.loose, 0) << turn;
+  }
+}
+
 // A wall that waves by a hair passes the poles of a large ball by as much. Around them, an edge would turn on the spot.
 TEST(ImportedShapes, WavyWallsLeadThroughThePolesOfTypedBalls) {
   constexpr double kRadius = 2500;
