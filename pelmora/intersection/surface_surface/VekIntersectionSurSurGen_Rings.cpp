@@ -16,7 +16,7 @@ bool VekIntersectionSurSurGen::ComputeCoaxialSections() {
     if (meant.empty()) return false;
     for (auto& curve : meant) StoreCurveSolution(curve.release());
     TurnCurvesToCircles();
-    ComputeIndexes();
+    state_->numberOfIndexes = 2 * static_cast<int>(state_->curves.size());
     return true;
   }
   for (const VekRing& ring : sections->rings)

@@ -10,6 +10,7 @@
 #include "VekCurveNode.h"
 #include "VekCuttingSurface.h"
 #include "VekGeoFactory.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekNurbsShape.h"
 #include "VekNurbsSurface.h"
@@ -132,7 +133,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
   }
   const VekSurSurPair exact(pair->factory, pair->configuration.Get(), surfaces, limits);
   // A whole surface may have been moved by the last digit. The rings are followed on the given surfaces, anyway.
-  constexpr double kLastDigit = 1;  // in resolutions
+  constexpr double kLastDigit = 1, kOneEnd = 4;  // in resolutions
   std::optional<VekCoaxialSections> sections = VekFindCoaxialSections(exact, kLastDigit * exact.resolution);
   if (!sections || !sections->points.empty() || LieOnEachOther(exact)) return {};
   MergeContacts(exact, sections->rings);
@@ -144,6 +145,18 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
     const VekRingOnSurface sides[2] = {*found[0], *found[1]};
     const VekRingParts parts = VekFindRingParts(exact, ring, sides);
     if (!parts.places.empty()) return {};
+    const double radius = ring.first.Norm();
+    // Rounding parts seams that were meant to be one by more than a resolution: the angle tells which ends are one.
+    std::vector<double> ends;
+    const auto getNumber = [&, known = 2 * curves.size()](double angle) {
+      const auto isHere = [&](double end) {
+        return std::abs(std::remainder(end - angle, Vek2PI)) * radius <= kOneEnd * pair->resolution;
+      };
+      const auto found = std::ranges::find_if(ends, isHere);
+      const auto rank = static_cast<size_t>(found - ends.begin());
+      if (found == ends.end()) ends.push_back(angle);
+      return static_cast<int>(known + rank);
+    };
     const auto makeSide = [&](size_t i) {
       const VekSurface* const basic = surfaces[i]->GetBasicSurface();
       const auto directions = basic->IsATypeOf(VekPlane::kType)    ? VekRingSide::Even
@@ -155,13 +168,14 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
     for (const VekRingParts::Arc& arc : parts.arcs) {
       VekRingFollower::Track track = VekRingFollower(*pair, ring, own).Follow(arc);
       if (track.nodes.empty()) return {};
-      const double radius = ring.first.Norm();
       for (VekCurveNode& node : track.nodes) {
         node.param *= radius;  // a length, as every parameter of a curve
         for (int k = 0; k < 4; ++k) node.first[k] /= radius, node.second[k] /= radius * radius;
       }
       curves.push_back(VekMakeCurve(pair, track.nodes, VekIntersectionSurSurGen::CurveMarched));
       curves.back()->SetGap(track.gap);
+      const int start = getNumber(arc.start);
+      curves.back()->SetIndexes(start, getNumber(arc.end));
     }
   }
   return curves;

@@ -11,6 +11,7 @@
 
 #include "ImportedShapes.h"
 #include "MakeKnots.h"
+#include "RoundedCopy.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCutterMap.h"
@@ -848,6 +849,20 @@ TEST(ImportedShapes, TypedBeadsMeetTheirPipeInWholeCircles) {
     EXPECT_NEAR(meeting.length, 2 * Vek2PI * kRadius, 0.01) << turn;
     EXPECT_EQ(meeting.loose, 0) << turn;
   }
+}
+
+// The same holds for their seams: a curve that begins on one and ends on the other is closed.
+TEST(ImportedShapes, CirclesCloseWhereSeamsWereMeantToBeOne) {
+  constexpr double kRadius = 15, kUnit = 1e-3;
+  const TestModel m;
+  const VekMathTransformation place(418, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+  const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0);
+  const VekMathAxis axis(place * VekMathPoint(0, 0, 0), x, y, x ^ y);
+  const Meeting meeting = Intersect(
+      m, MakeRoundedCopy(m.factory->CreateTorus(axis, kRadius, 0, Vek2PI, 0.25 * kRadius, -VekPIBY2, VekPIBY2), kUnit),
+      MakeRoundedCopy(m.factory->CreateCylinder(axis, kRadius, -30, 30, 0, Vek2PI), kUnit));
+  EXPECT_NEAR(meeting.length, 2 * Vek2PI * kRadius, 0.01);
+  EXPECT_EQ(meeting.loose, 0);
 }
 
 // A wall that waves by a hair passes the poles of a large ball by as much. Around them, an edge would turn on the spot.
