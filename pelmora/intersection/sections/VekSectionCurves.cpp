@@ -250,6 +250,26 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
   return kept;
 }
 
+// Whether a curved cutter misses a crossing, in which the line ends, by so little that it counts. The true section
+// turns aside there, on a way that is much longer than the gap.
+bool VekSectionCurves::MissesCrossing(const Place& end) const {
+  constexpr double kFlat = 1e-3, kExact = 1e-7;  // a sine; in resolutions: that is rounding
+  const double miss = std::abs(heights_.Eval(end));
+  return heights_.GetCutter().GetKind() != VekCuttingSurface::Flat && miss > kExact * pair_->resolution &&
+         miss <= heights_.GetCrossed() && GetSine(end) <= kFlat;
+}
+
+// Leaves out the places at the start of a line at which the section turns aside.
+void VekSectionCurves::LeaveTurns(std::vector<Place>& places) const {
+  constexpr double kMost = 0.05;  // of its own bend: so much more it may bend
+  if (!MissesCrossing(places[0])) return;
+  const auto turns = [&, miss = std::abs(heights_.Eval(places[0]))](const Place& next) {
+    const double sine = GetSine(next);
+    return miss > kMost * sine * sine * heights_.GetLength(places[0], next);
+  };
+  places.erase(places.begin() + 1, std::find_if_not(places.begin() + 1, places.end() - 1, turns));
+}
+
 // How many places at the start of a line lie beside a crossing with another one. Slopes tell little there, but soon the
 // surface passes the cutter clearly.
 size_t VekSectionCurves::CountBesideCrossing(const std::vector<Place>& places) const {
@@ -566,14 +586,15 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeArcs(const std::vect
 VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& given, bool isContact,
                                                     std::optional<Place>* corner) const {
   Curves curves;
-  const std::vector<Place> places = Thin(given);
+  std::vector<Place> places = Thin(given);
   if (places.size() < 2) return curves;
+  for (int end = 0; end < 2 && !isContact; ++end) LeaveTurns(places), std::reverse(places.begin(), places.end());
   // Arcs of a track follow the true section. That misses a crossing or a pole by a hair, in which the line ends; and
   // just beside a pole, the angle turns faster than a track tells.
   const bool isTyped = pair_->FindShape(0) || pair_->FindShape(1), isRounded = isTyped && heights_.MayMissCrossings();
   const auto isOff = [&](const Place& x) {
     constexpr double kFlat = 1e-3;  // a sine: where rounded surfaces cross so flatly, they may miss each other
-    return std::abs(heights_.Eval(x)) > heights_.GetLeast() || (isRounded && GetSine(x) <= kFlat);
+    return std::abs(heights_.Eval(x)) > heights_.GetLeast() || MissesCrossing(x) || (isRounded && GetSine(x) <= kFlat);
   };
   const bool needsSpline =
       isContact || TouchesFold(places[0], places[1]) || TouchesFold(places.back(), places[places.size() - 2]) ||

@@ -56,6 +56,8 @@ class VekSectionCurves {
   // `corner`: receives one at which the line turns, if any; then no curves are made.
   Curves MakeBent(const std::vector<Place>& places, bool isContact, std::optional<Place>* corner = nullptr) const;
   double GetSine(const Place& at) const;
+  bool MissesCrossing(const Place& end) const;
+  void LeaveTurns(std::vector<Place>& places) const;
   size_t CountBesideCrossing(const std::vector<Place>& places) const;
   bool TurnsBetween(const double* from, const double* out, const double* to, const double* in) const;
   std::optional<Place> FindBetween(const Place& from, const Place& to) const;

@@ -131,29 +131,37 @@ TEST(Pipes, MeetAlikeInAllForms) {
     }
 }
 
-// Where both ellipses cross, the pipes tell no direction but that of rounding.
+// Where both ellipses cross, the pipes tell no direction but that of rounding. Axes that miss each other by less than
+// counts lead the section past the crossing, in sharp turns.
 TEST(Pipes, EqualOnesMeetInEdgesThatBendEvenlyUpToTheCrossing) {
   constexpr double kRadius = 20, kNoise = 1e-18;
+  struct Case {
+    double gap, low;
+  };
+  constexpr Case kCases[] = {{0, 0}, {1e-8, -60}, {1e-6, -60}, {1e-5, -60}};
   const TestModel m;
   std::mt19937 random(1);
   std::uniform_real_distribution<double> noise(-kNoise, kNoise);
-  for (int turn = 0; turn < 60; ++turn) {
-    const auto create = [&](const VekMathVector& x, const VekMathVector& y, const VekMathVector& z, double low) {
+  for (int turn = 0; turn < 100; ++turn) {
+    const auto& [gap, low] = kCases[turn % 4];
+    SCOPED_TRACE(testing::Message() << "turn " << turn << ", axes " << gap << " apart");
+    const auto create = [&](const VekMathPoint& origin, const VekMathVector& x, const VekMathVector& y,
+                            const VekMathVector& z, double from) {
       const VekMathVector axis = z + x * noise(random) + y * noise(random);
       VekMathVector start = x * std::cos(0.1 * turn) + y * std::sin(0.1 * turn);
       start = start - axis * (start * axis), start.Normalize();
-      return m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), start, axis ^ start, axis), kRadius, low, 60, 0,
-                                       Vek2PI);
+      return m.factory->CreateCylinder(VekMathAxis(origin, start, axis ^ start, axis), kRadius, from, 60, 0, Vek2PI);
     };
     const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
     const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, create(x, y, z, -60), create(y, z, x, 0), VekSkillRunNow));
+        VekCreateIntersection(m.factory, m.newest, create(VekMathPoint(), x, y, z, -60),
+                              create(VekMathPoint() + y * gap, y, z, x, low), VekSkillRunNow));
     while (op->NextCurve()) {
       const VekEdgeCurve* const edge = op->GetEdgeCurve();
       const std::unique_ptr<VekMaxCurveCurvature> bend(
           VekCreateMaxCurveCurvature(m.factory, m.newest, edge, edge->GetLimits()));
       bend->Run();
-      EXPECT_LT(bend->GetMaxCurvature(), 1.1 * std::sqrt(2) / kRadius) << turn;
+      EXPECT_LT(bend->GetMaxCurvature(), 1.1 * std::sqrt(2) / kRadius);
     }
   }
 }
