@@ -111,10 +111,11 @@ bool VekRingOnSurface::LiesOn(const VekRing& ring) const {
   return true;
 }
 
-// Where cosine cos(s) + sine sin(s) + constant = 0; `half` is a direction on whose side the place must lie, or null.
-void VekRingOnSurface::AddCuts(double cosine, double sine, double constant, const double* half) {
-  const double size = std::hypot(cosine, sine);
-  if (size <= kRounding || std::fabs(constant) > size * (1 + kRounding)) return;
+// Where cosine cos(s) + sine sin(s) + constant = 0: that is how far the ring is beyond a border. One that stays beyond
+// it meets it where it comes within `near`. `half` is a direction on whose side the place must lie, or null.
+void VekRingOnSurface::AddCuts(double cosine, double sine, double constant, double near, const double* half) {
+  const double size = std::hypot(cosine, sine), hair = size * kRounding;
+  if (size <= kRounding || constant < -size - hair || constant > size + std::max(near, hair)) return;
   const double phase = std::atan2(sine, cosine), away = std::acos(std::clamp(-constant / size, -1., 1.));
   for (const double angle : {phase + away, phase - away}) {
     double along = 0;
@@ -133,7 +134,8 @@ void VekRingOnSurface::SetPlane(const VekPlane& plane, const VekRing& ring) {
   for (int i = 0; i < 3; ++i)
     for (int k = 0; k < 2; ++k) place_[i][k] = parts[i] * directions[k];
   for (int k = 0; k < 2; ++k)
-    for (const double border : {low_[k], high_[k]}) AddCuts(place_[1][k], place_[2][k], place_[0][k] - border, nullptr);
+    for (const auto& [border, out] : {std::pair(low_[k], -1.), std::pair(high_[k], 1.)})
+      AddCuts(out * place_[1][k], out * place_[2][k], out * (place_[0][k] - border), GetMargin(k), nullptr);
   SortCuts();
 }
 
@@ -172,15 +174,16 @@ void VekRingOnSurface::FindCuts() {
     const int moving = kind_ == kParallel ? 0 : 1;
     for (const double end : {low_[moving], high_[moving]}) cuts_.push_back(sense_ * (end - shift_));
   } else {
-    for (const double longitude : {low_[0], high_[0]}) {
+    for (const auto& [longitude, out] : {std::pair(low_[0], -1.), std::pair(high_[0], 1.)}) {
       const double half[2] = {std::cos(longitude), std::sin(longitude)};
       double across[3];
-      for (int i = 0; i < 3; ++i) across[i] = half[0] * place_[i][1] - half[1] * place_[i][0];
-      AddCuts(across[1], across[2], across[0], half);
+      for (int i = 0; i < 3; ++i) across[i] = out * (half[0] * place_[i][1] - half[1] * place_[i][0]);
+      AddCuts(across[1], across[2], across[0], GetMargin(0), half);
     }
-    for (const double latitude : {low_[1], high_[1]})
+    for (const auto& [latitude, out] : {std::pair(low_[1], -1.), std::pair(high_[1], 1.)})
       if (std::fabs(latitude) < VekPIBY2 - kRounding)
-        AddCuts(place_[1][2], place_[2][2], place_[0][2] - std::sin(latitude), nullptr);
+        AddCuts(out * place_[1][2], out * place_[2][2], out * (place_[0][2] - std::sin(latitude)), GetMargin(1),
+                nullptr);
   }
   SortCuts();
 }
@@ -191,14 +194,18 @@ void VekRingOnSurface::SortCuts() {
   std::sort(cuts_.begin(), cuts_.end());
 }
 
+double VekRingOnSurface::GetMargin(int d) const {
+  return pair_.resolution / (pair_.speed[2 * side_ + order_[d]] * std::fabs(maps_[d].unit));
+}
+
 bool VekRingOnSurface::IsInside(double angle) const {
   double x[2], first[2], second[2];
   EvalNatural(angle, angle, x, first, second);
   for (int d = 0; d < 2; ++d) {
     // At the pole of a ball all longitudes are one place.
-    const double speed = kind_ == kOnBall && d == 0 ? std::max(std::cos(x[1]), kRounding)
-                                                    : pair_.speed[2 * side_ + order_[d]],
-                 near = pair_.resolution / (speed * std::fabs(maps_[d].unit));
+    const double near = kind_ == kOnBall && d == 0
+                            ? pair_.resolution / (std::max(std::cos(x[1]), kRounding) * std::fabs(maps_[d].unit))
+                            : GetMargin(d);
     if (x[d] < low_[d] - near || x[d] > high_[d] + near) return false;
   }
   return true;
@@ -210,9 +217,11 @@ void VekRingOnSurface::Eval(double angle, double from, double x[2], double first
   for (int d = 0; d < 2; ++d) {
     const VekSurNaturalMap& map = maps_[d];
     const int k = order_[d];
-    x[k] = std::clamp(map.ToParameter(natural[0][d]), pair_.domain.GetMin(2 * side_ + k),
-                      pair_.domain.GetMax(2 * side_ + k));
-    first[k] = natural[1][d] * map.unit, second[k] = natural[2][d] * map.unit;
+    const double value = map.ToParameter(natural[0][d]);
+    x[k] = std::clamp(value, pair_.domain.GetMin(2 * side_ + k), pair_.domain.GetMax(2 * side_ + k));
+    constexpr double kHair = 1e-3;  // of the margin: less is rounding, also where a cut is
+    const bool isHeld = std::fabs(value - x[k]) > kHair * GetMargin(d) * std::fabs(map.unit);  // by the border
+    first[k] = isHeld ? 0 : natural[1][d] * map.unit, second[k] = isHeld ? 0 : natural[2][d] * map.unit;
   }
 }
 

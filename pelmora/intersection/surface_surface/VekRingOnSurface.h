@@ -43,7 +43,8 @@ class VekRingOnSurface {
   void MeetPoles(double near);
   void FindCuts();
   void SortCuts();
-  void AddCuts(double cosine, double sine, double constant, const double* half);
+  void AddCuts(double cosine, double sine, double constant, double near, const double* half);
+  double GetMargin(int d) const;  // the resolution in a natural variable
   void EvalNatural(double angle, double from, double x[2], double first[2], double second[2]) const;
 
   const VekSurSurPair& pair_;

@@ -332,6 +332,46 @@ TEST(CoaxialSurfaces, CirclesMayTouchASeam) {
   EXPECT_NEAR(length, Vek2PI * std::sqrt(12.5), 1e-6);
 }
 
+// A circle runs past a border, or reaches over it, by less than the resolution.
+TEST(CoaxialSurfaces, CirclesMayTouchABorderFromBothSides) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const auto makePlate = [&](double from, double to) {
+    VekPlane* const plate = m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 3), x, y));
+    plate->SetLimits(VekSurLimits(from, -40, to, 40, plate->GetParamReference()));
+    return plate;
+  };
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(), 5);
+  for (const double gap : {0., 1e-5, 5e-4, 9e-4, 2e-3}) {
+    const bool isNear = gap < 1e-3;
+    const double latitude = std::asin(0.8) + gap / 5;
+    VekSurface* const cap =
+        m.factory->CreateSphere(VekMathAxis(VekMathPoint(), y, z, x), 5, 0, Vek2PI, latitude, VekPIBY2);
+    VekMathGridOfPoints corners(3, 2);  // of a roof: the ball stands on one side, 0.01 beside the ridge
+    for (const int j : {0, 1})
+      for (const int i : {0, 1, 2})
+        corners(i, j) = VekMathPoint(0.01 + 40 * (i - 1), 80 * j - 40, (i == 2 ? -20 : 0) - 5 - gap);
+    VekSurface* const roof =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 40, 85}), MakeKnots(1, {0, 80}), 0, corners, nullptr);
+    const struct {
+      const char* name;
+      VekSurface *first, *second;
+      int curves, points;
+    } cases[] = {{"beside a plate", ball, makePlate(-40, -4 - gap), 0, isNear},
+                 {"beside a cap", cap, makePlate(-40, 40), 0, isNear},
+                 {"over a plate", ball, makePlate(-4 + gap, 40), isNear ? 1 : 2, 0},
+                 {"beside a ridge", ball, roof, 0, isNear}};
+    for (const auto& c : cases)
+      for (const bool isSwapped : {false, true}) {
+        SCOPED_TRACE(testing::Message() << c.name << " by " << gap << (isSwapped ? ", swapped" : ""));
+        const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+            m.factory, m.newest, isSwapped ? c.second : c.first, isSwapped ? c.first : c.second, VekSkillRunNow));
+        EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+        EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+      }
+  }
+}
+
 // The common circle of two balls passes a pole of both, but for rounding.
 TEST(CoaxialSurfaces, CirclesMayPassAPoleOfBoth) {
   const TestModel m;
