@@ -23,10 +23,9 @@ struct VekNurbsShape;
 // them, and take long.
 class PELMORA_EXPORT VekShapeTwin {
  public:
-  // Null for all other surfaces. `limits`: the part that the twin has, too. `off`: by how many resolutions the surface
-  // may leave its shape; three decimals need one, scanned surfaces a few.
+  // Null for all other surfaces. `limits`: the part that the twin has, too.
   static std::unique_ptr<VekShapeTwin> Find(VekGeoFactory* factory, const VekSurface& surface,
-                                            const VekSurLimits& limits, double off = 1);
+                                            const VekSurLimits& limits);
   // The same for a surface that is asked about together with a curve, a point or another surface. What they share
   // within the resolution, the twin shares exactly: an axis, a centre, a radius, and where axes meet.
   static std::unique_ptr<VekShapeTwin> Find(VekGeoFactory* factory, const VekSurface& surface,

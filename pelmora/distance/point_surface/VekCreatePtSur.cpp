@@ -35,8 +35,7 @@ enum Solver { kNone = -1, kGeneral, kCanonic, kRevolution, kTabulatedCylinder, k
 bool IsRoundedShape(const VekSurface* basic) {
   if (!basic->IsATypeOf(VekRevolutionSurface::kType) && !basic->IsATypeOf(VekTabulatedCylinder::kType)) return false;
   if (static_cast<const VekMovedProfileSurface*>(basic)->GetProfile()->GetNumberOfArcs() == 1) return false;
-  constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
-  return VekNurbsShape::Find(*basic, kSure * basic->GetToleranceObject().Resolution()) != nullptr;
+  return VekNurbsShape::FindMeant(*basic) != nullptr;
 }
 
 int ChooseSolver(const VekSurface* basic, int mode) {

@@ -207,6 +207,13 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic
       basic.GetPatchBlock().Recall(resolution, [&] { return Search(basic, resolution); }));
 }
 
+std::shared_ptr<const VekNurbsShape> VekNurbsShape::FindMeant(const VekSurface& surface) {
+  constexpr double kTyped = 10;  // in resolutions: what is found keeps within a fifth of that
+  std::shared_ptr<const VekNurbsShape> shape =
+      Find(*surface.GetBasicSurface(), kTyped * surface.GetToleranceObject().Resolution());
+  return shape && shape->isMeant ? shape : nullptr;
+}
+
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::Search(const VekSurface& basic, double resolution) {
   if (basic.IsATypeOf(VekProcOffsetSurface::kType))
     return FindOffset(static_cast<const VekProcOffsetSurface&>(basic), resolution);
@@ -224,8 +231,15 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Search(const VekSurface& bas
   auto shape = std::make_shared<VekNurbsShape>();
   static_cast<VekSimpleShape&>(*shape) = *found, shape->off = off;
   constexpr double kTimes = 10;
-  shape->digit = FindLastDigit(surface.GetDefinition().points, surface.GetToleranceObject().Resolution());
+  const double own = surface.GetToleranceObject().Resolution();
+  shape->digit = FindLastDigit(surface.GetDefinition().points, own);
   shape->rounding = std::max(kTimes * off, shape->digit);
+  // Half a digit in each coordinate moves a point by 0.87 of one, and the bounds add up; the digits of weights count a
+  // little. What keeps all digits may be a copy of something typed that was turned since. Polynomials only approximate
+  // circles: of these it counts whether all control points follow the same lines.
+  constexpr double kOfDigit = 1.8, kOfWeights = 0.5;  // the latter in resolutions
+  shape->isMeant =
+      (surface.IsRational() ? off : lines.off) <= kOfDigit * (shape->digit > 0 ? shape->digit : own) + kOfWeights * own;
   VekParameterLaw &around = shape->laws[shape->around], &beside = shape->laws[1 - shape->around];
   const auto followAround = [&](VekParameterLaw::Measure measure, double unit) {
     return around.Follow(lines.around, lines.arcsAround, measure, unit, resolution);

@@ -18,9 +18,13 @@ struct VekNurbsShape : VekSimpleShape {
   double off = 0;       // no place of the surface lies farther from the shape
   double rounding = 0;  // how far rounding may have moved the shape that was meant
   double digit = 0;     // the last one that was typed of control points; 0: these keep all digits
+  bool isMeant = true;  // the surface keeps to the shape as well as that digit allows
 
   // Null for all others. The surface keeps what was found.
   static std::shared_ptr<const VekNurbsShape> Find(const VekSurface& basic, double resolution);
+  // The shape that a surface was meant to be: it keeps to that as well as its last typed digits allow, of which there
+  // are at least three decimals. What leaves it farther is a free form.
+  static std::shared_ptr<const VekNurbsShape> FindMeant(const VekSurface& surface);
 
  private:
   static std::shared_ptr<const VekNurbsShape> Search(const VekSurface& basic, double resolution);

@@ -13,8 +13,8 @@
 
 namespace {
 
-std::shared_ptr<const VekNurbsShape> FindShape(const VekSurface& surface, double most) {
-  std::shared_ptr<const VekNurbsShape> shape = VekAlignedShape::FindOwn(surface, most);
+std::shared_ptr<const VekNurbsShape> FindShape(const VekSurface& surface) {
+  std::shared_ptr<const VekNurbsShape> shape = VekNurbsShape::FindMeant(surface);
   return shape && shape->kind != VekSimpleShape::Flat ? shape : nullptr;
 }
 
@@ -232,8 +232,8 @@ VekSimpleShape GetTyped(const VekNurbsShape& own, double resolution) {
 constexpr double kSame = 2;  // resolutions: each of both shapes may be off by one
 
 std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution,
-                                    const Body* beside, double off) {
-  const std::shared_ptr<const VekNurbsShape> own = FindShape(surface, off * resolution);
+                                    const Body* beside) {
+  const std::shared_ptr<const VekNurbsShape> own = FindShape(surface);
   if (!own) return std::nullopt;
   Body body = Measure(GetTyped(*own, resolution), surface, limits);
   if (!BendsClearly(body, resolution)) return std::nullopt;
@@ -243,27 +243,22 @@ std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimit
 
 }  // namespace
 
-std::shared_ptr<const VekNurbsShape> VekAlignedShape::FindOwn(const VekSurface& surface, double most) {
-  constexpr double kSure = 10;  // a surface that is found keeps within a part of the resolution given
-  return VekNurbsShape::Find(*surface.GetBasicSurface(), kSure * most);
-}
-
 std::optional<VekAlignedShape> VekAlignedShape::Find(const VekSurface& surface, const VekSurLimits& limits,
-                                                     double resolution, double off) {
-  return ::Find(surface, limits, resolution, nullptr, off);
+                                                     double resolution) {
+  return ::Find(surface, limits, resolution, nullptr);
 }
 
 std::optional<VekAlignedShape> VekAlignedShape::Find(const VekSurface& surface, const VekSurLimits& limits,
                                                      double resolution, const VekCurve& beside) {
   const std::optional<Body> body = Describe(beside);
-  return ::Find(surface, limits, resolution, body ? &*body : nullptr, 1);
+  return ::Find(surface, limits, resolution, body ? &*body : nullptr);
 }
 
 std::optional<VekAlignedShape> VekAlignedShape::Find(const VekSurface& surface, const VekSurLimits& limits,
                                                      double resolution, const VekMathPoint& beside) {
   Body body{{}, beside, 0};
   body.shape.kind = VekSimpleShape::Ball, body.shape.origin = beside, body.shape.radius = kNoRadius;
-  return ::Find(surface, limits, resolution, &body, 1);
+  return ::Find(surface, limits, resolution, &body);
 }
 
 std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const VekSurface* const* surfaces,
@@ -271,7 +266,7 @@ std::array<std::optional<VekAlignedShape>, 2> VekAlignedShape::FindPair(const Ve
   std::shared_ptr<const VekNurbsShape> own[2];
   std::optional<Body> bodies[2];
   for (const int s : {0, 1}) {
-    own[s] = FindShape(*surfaces[s], resolution);
+    own[s] = FindShape(*surfaces[s]);
     const std::optional<VekExactShape> exact = own[s] ? std::nullopt : VekExactShape::Find(*surfaces[s]);
     if (own[s])
       bodies[s] = Measure(GetTyped(*own[s], resolution), *surfaces[s], limits[s]);
@@ -298,7 +293,7 @@ std::optional<std::array<std::optional<VekAlignedShape>, 2>> VekAlignedShape::Fi
   std::shared_ptr<const VekNurbsShape> own[2];
   VekSimpleShape shapes[2];
   for (const int s : {0, 1}) {
-    own[s] = FindShape(*surfaces[s], resolution);
+    own[s] = FindShape(*surfaces[s]);
     const std::optional<VekExactShape> exact = own[s] ? std::nullopt : VekExactShape::Find(*surfaces[s]);
     if (!own[s] && !exact) return std::nullopt;
     if (own[s])
@@ -423,7 +418,7 @@ std::optional<VekAlignedShape::Meeting> VekAlignedShape::FindMeeting(
   std::shared_ptr<const VekNurbsShape> own[2];
   VekSimpleShape shapes[2];
   for (const int s : {0, 1}) {
-    own[s] = walls[s] ? walls[s] : FindOwn(*surfaces[s], resolution);
+    own[s] = walls[s] ? walls[s] : VekNurbsShape::FindMeant(*surfaces[s]);
     const std::optional<VekExactShape> exact = own[s] ? std::nullopt : VekExactShape::Find(*surfaces[s]);
     if (!own[s] && !exact) return std::nullopt;
     if (own[s])

@@ -17,11 +17,8 @@ struct VekAlignedShape {
   std::shared_ptr<const VekNurbsShape> own;  // as the control points tell it
   VekSimpleShape meant;
 
-  // The one within that distance, also a plane; null for all other surfaces.
-  static std::shared_ptr<const VekNurbsShape> FindOwn(const VekSurface& surface, double most);
-  // Nothing for all other surfaces. `off`: by how many resolutions the surface may leave its shape.
-  static std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution,
-                                             double off = 1);
+  // Nothing for all other surfaces.
+  static std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution);
   static std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution,
                                              const VekCurve& beside);
   static std::optional<VekAlignedShape> Find(const VekSurface& surface, const VekSurLimits& limits, double resolution,

@@ -46,9 +46,9 @@ Range FollowAngle(double from, double middle, double to, bool grows, double slac
 }  // namespace
 
 std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const VekSurface& surface,
-                                                 const VekSurLimits& limits, double off) {
+                                                 const VekSurLimits& limits) {
   return Make(factory, surface, limits,
-              VekAlignedShape::Find(surface, limits, factory->GetToleranceObject().Resolution(), off));
+              VekAlignedShape::Find(surface, limits, factory->GetToleranceObject().Resolution()));
 }
 
 std::unique_ptr<VekShapeTwin> VekShapeTwin::Find(VekGeoFactory* factory, const VekSurface& surface,

@@ -98,7 +98,6 @@ int VekIntersectionSurSurGen::RunOperator() {
 // Whether both are simple shapes, one of them imported, whose control points come near the other one. They meet in
 // closed form, or are refused by that, sooner than their boxes could be measured.
 static bool AreNearImports(VekSurface* const surfaces[2], const VekSurLimits limits[2], double resolution) {
-  constexpr double kRounded = 10;  // in resolutions: three decimals
   const auto isImported = [](const VekSurface* surface) {
     return surface->GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType) != 0;
   };
@@ -107,7 +106,7 @@ static bool AreNearImports(VekSurface* const surfaces[2], const VekSurLimits lim
   for (const int i : {0, 1}) {
     const VekSurface& basic = *surfaces[i]->GetBasicSurface();
     if (isImported(surfaces[i])) {
-      if (!VekNurbsShape::Find(basic, kRounded * resolution)) return false;
+      if (!VekNurbsShape::FindMeant(basic)) return false;
       boxes[i] = basic.GetPatchBlock().GetHull();
     } else {
       if (!basic.IsATypeOf(VekCanonicalSurface::kType) && !basic.IsATypeOf(VekPlane::kType)) return false;

@@ -73,10 +73,9 @@ struct FlatTwin {
 
 // Nothing for all other surfaces, nor for plates whose sides do not meet at right angles.
 FlatTwin FindFlatTwin(const VekSurSurPair& pair, int side) {
-  constexpr double kRounded = 10, kAskew = 4;  // in resolutions: three decimals; what ends of arcs may miss a border by
+  constexpr double kAskew = 4;  // in resolutions: what ends of arcs may miss a border by
   const VekSurface& surface = *pair.surface[side];
-  const std::shared_ptr<const VekNurbsShape> shape =
-      VekNurbsShape::Find(*surface.GetBasicSurface(), kRounded * pair.resolution);
+  const std::shared_ptr<const VekNurbsShape> shape = VekNurbsShape::FindMeant(surface);
   if (!shape || shape->kind != VekSimpleShape::Flat) return {};
   const auto& [x, y, z] = shape->directions;
   double heights[2][2];
@@ -110,7 +109,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekFindMeantRings(const std::
   if (!mayBeRounded(0) && !mayBeRounded(1)) return {};
   const auto isFlat = [&](int i) {
     if (isA(i, VekPlane::kType)) return true;
-    const std::shared_ptr<const VekNurbsShape> own = VekAlignedShape::FindOwn(*pair->surface[i], pair->resolution);
+    const std::shared_ptr<const VekNurbsShape> own = VekNurbsShape::FindMeant(*pair->surface[i]);
     return own && own->kind == VekSimpleShape::Flat;
   };
   if (isFlat(0) && isFlat(1)) return {};  // not around one axis

@@ -54,7 +54,7 @@ void LeadThroughPoles(const VekSurface& other, const VekSurLimits& limits, VekSi
 std::optional<VekAlignedShape::Meeting> FindAtPole(const VekSurSurPair& pair) {
   constexpr double kRounding = 1e-3;  // in resolutions: less moves no pole
   const auto isShape = [&](const VekSurface& surface) {
-    const std::shared_ptr<const VekNurbsShape> own = VekAlignedShape::FindOwn(surface, pair.resolution);
+    const std::shared_ptr<const VekNurbsShape> own = VekNurbsShape::FindMeant(surface);
     return VekExactShape::Find(surface) || (own && own->off <= pair.resolution);
   };
   for (const int side : {0, 1}) {
@@ -286,9 +286,9 @@ bool Meeting::Lay(const std::vector<VekMathPoint>& otherEnds, VekMeantSection& s
 std::vector<VekFlatWall> FindWalls(const VekSurSurPair& pair, int sheet) {
   constexpr double kSure = 10;  // a wall that is found keeps within a part of the resolution given
   const VekSurface& other = *pair.surface[1 - sheet];
-  const std::shared_ptr<const VekNurbsShape> own = VekAlignedShape::FindOwn(other, pair.resolution);
+  const std::shared_ptr<const VekNurbsShape> own = VekNurbsShape::FindMeant(other);
   const std::optional<VekExactShape> exact = own ? std::nullopt : VekExactShape::Find(other);
-  if ((!own && !exact) || VekAlignedShape::FindOwn(*pair.surface[sheet], pair.resolution)) return {};
+  if ((!own && !exact) || VekNurbsShape::FindMeant(*pair.surface[sheet])) return {};
   const VekCuttingSurface shape(own ? static_cast<const VekSimpleShape&>(*own) : *exact);
   if (shape.GetKind() == VekCuttingSurface::Flat) return {};
   const auto isNear = [&](const VekMathPoint& middle, double reach) {

@@ -128,12 +128,10 @@ const VekNurbsShape* VekSurSurPair::FindShape(int side) const {
 }
 
 double VekSurSurPair::GetMostGap() const {
-  constexpr double kSure = 10;      // a surface that is found keeps within a part of the resolution given
   constexpr double kCorner = 0.87;  // of a unit: so far rounding moves a place at most
   double typed = 0;
   for (const VekSurface* const side : surface)
-    if (const auto shape = VekNurbsShape::Find(*side->GetBasicSurface(), kSure * resolution))
-      typed += kCorner * shape->digit;
+    if (const auto shape = VekNurbsShape::FindMeant(*side)) typed += kCorner * shape->digit;
   return std::max(resolution, typed);
 }
 

@@ -157,7 +157,7 @@ TEST(ImportedShapes, MeetInEdgesThatBendEvenly) {
     }
 }
 
-// A dent of a thousandth in a single patch is enough, also where it only leads the parameters astray.
+// A dent in a single patch that typing doesn't explain is enough, also where it only leads the parameters astray.
 TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
   ImportedProfile fromTop = MakeRing(40, 10);  // half of its section leads down along the axis, the other half up
   std::rotate(fromTop.points.begin(), fromTop.points.begin() + 2, fromTop.points.end() - 1);
@@ -173,20 +173,45 @@ TEST(ImportedShapes, AreKnownUntilOnePatchLeavesThem) {
   const TestModel m;
   const VekMathTransformation place(2, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
   for (const auto& [kind, profile] : cases)
-    for (const bool turnsAlongV : {false, true}) {
-      SCOPED_TRACE(testing::Message() << "kind " << kind << ", turned along " << (turnsAlongV ? "v" : "u"));
-      VekNurbsSurface* const surface = Import(m.factory, place, profile, 1e-4, turnsAlongV);
-      const VekNurbsBiparData typed = surface->GetDefinition();
-      const auto shape = VekNurbsShape::Find(*surface, m.factory->GetResolution());
-      ASSERT_TRUE(shape);
-      EXPECT_EQ(shape->kind, kind);
-      for (size_t i = 0; i < typed.points.size(); ++i) {
-        VekNurbsBiparData dented = typed;
-        dented.points[i] += 1e-3;
-        surface->SetDefinition(dented);
-        EXPECT_FALSE(VekNurbsShape::Find(*surface, m.factory->GetResolution())) << "coordinate " << i;
+    for (const bool turnsAlongV : {false, true})
+      for (const auto& [unit, dent] : {std::pair(1e-3, 5e-3), std::pair(1e-4, 2e-3)}) {
+        SCOPED_TRACE(testing::Message() << "kind " << kind << ", turned along " << (turnsAlongV ? "v" : "u")
+                                        << ", in units of " << unit);
+        VekNurbsSurface* const surface = Import(m.factory, place, profile, unit, turnsAlongV);
+        const VekNurbsBiparData typed = surface->GetDefinition();
+        const auto shape = VekNurbsShape::FindMeant(*surface);
+        ASSERT_TRUE(shape);
+        EXPECT_EQ(shape->kind, kind);
+        EXPECT_EQ(VekNurbsShape::Find(*surface, m.factory->GetResolution()) != nullptr, unit < 1e-3);
+        for (size_t i = 0; i < typed.points.size(); ++i) {
+          VekNurbsBiparData dented = typed;
+          dented.points[i] += dent;
+          surface->SetDefinition(dented);
+          EXPECT_FALSE(VekNurbsShape::Find(*surface, m.factory->GetResolution())) << "coordinate " << i;
+          EXPECT_FALSE(VekNurbsShape::FindMeant(*surface)) << "coordinate " << i;
+        }
       }
-    }
+}
+
+// Polynomials with many digits that other programs have only brought near to a circle are no free forms.
+TEST(ImportedShapes, ApproximatedBallsTouchTheirPipe) {
+  constexpr double kRadius = 30, kUnit = 1e-6;
+  const TestModel m, coarse(3);
+  for (int turn = 0; turn < 4; ++turn) {
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    const VekMathVector x = place * VekMathVector(1, 0, 0), y = place * VekMathVector(0, 1, 0);
+    const VekMathAxis axis(place * VekMathPoint(0, 0, 0), x, y, x ^ y);
+    const auto approximate = [&](VekSurface* exact) {
+      VekNurbsSurface* const copy = Import(m.factory, place, MakePipe(kRadius, 0, 1));
+      copy->SetDefinition(static_cast<VekNurbsSurface*>(MakeRoundedCopy(exact, kUnit))->GetDefinition());
+      return copy;
+    };
+    const Meeting meeting =
+        Intersect(m, approximate(coarse.factory->CreateSphere(axis, kRadius, 0, Vek2PI, -VekPIBY2, VekPIBY2)),
+                  approximate(coarse.factory->CreateCylinder(axis, kRadius, -50, 60, 0, Vek2PI)));
+    EXPECT_NEAR(meeting.length, Vek2PI * kRadius, 0.01) << turn;
+    EXPECT_EQ(meeting.loose, 0) << turn;
+  }
 }
 
 // Inwards and outwards, also those of offsets: the shape has their size, and tells the parameters of their places.
