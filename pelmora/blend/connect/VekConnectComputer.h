@@ -429,7 +429,17 @@ class VekConnectComputer : public VekOzmVirtual {
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
   bool MoveOverSeams(VekMathSetOfPointsND& starts) const;
+  struct WayOverSeam {
+    int param;
+    double way;
+    void Move(VekMathSetOfPointsND& track, int sense) const {
+      for (int k = 0; k < track.GetNumberOfPoints(); ++k)
+        track.SetCoordAtPoint(k, param, track[k][param] + sense * way);
+    }
+  };
+  std::optional<WayOverSeam> FindWayOverSeam(const VekMathSetOfPointsND& track) const;
   bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
+  bool CutAlongSeam(size_t track);
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);

@@ -9,6 +9,7 @@
 #include "VekEdgeCurve.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekTolerance.h"
+#include "VekTrackComparison.h"
 
 void VekConnectComputer::GetSeamPlaces(int param, double& low, double& high) const {
   low = domain_.GetMin(param), high = domain_.GetMax(param);
@@ -48,29 +49,57 @@ bool VekConnectComputer::MoveOverSeams(VekMathSetOfPointsND& starts) const {
   return true;
 }
 
-// Where a contact stays within the resolution of the seam of its support, all of the track has other parameters, too.
-// Returns false elsewhere. The twin also has the places halfway between the points: a short way over the seam may have
-// no points but its ends, and these are on the tracks beside it.
-bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const {
-  double x[kVekUnknowns], speeds[kVekUnknowns], way[kVekUnknowns];
-  track.GetPoint(0, x);
+// Where a contact stays within the resolution of the seam of its support, all of the track has other parameters, too:
+// one of them is moved. Nothing elsewhere. The middle of the track tells, as its ends may be poles.
+std::optional<VekConnectComputer::WayOverSeam> VekConnectComputer::FindWayOverSeam(
+    const VekMathSetOfPointsND& track) const {
+  double x[kVekUnknowns], speeds[kVekUnknowns], tangent[kVekUnknowns];
+  const int middle = track.GetNumberOfPoints() / 2;
+  if (middle == 0 || !EvalBetween(track[middle - 1], track[middle], 0.5, x, tangent)) return std::nullopt;
   sides_.FindSpeeds(x, dimension_, speeds);
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams() && sides_[i].GetSurface(); ++k) {
       const int param = sides_.GetParam(i) + k;
-      const double value = x[param], room = GetRoomAtSeam(speeds[param]);
+      const double value = track[0][param], inside = std::exchange(x[param], value),
+                   room = GetRoomAtSeam(speeds[param]);
       int point = 0;
       while (point < track.GetNumberOfPoints() && std::fabs(track[point][param] - value) <= room) ++point;
-      if (point < track.GetNumberOfPoints() || !MoveOverSeam(i, param, x)) continue;
-      const double shift = x[param] - value;
-      for (int n = 0; n < track.GetNumberOfPoints(); ++n) {
-        if (n > 0 && EvalBetween(track[n - 1], track[n], 0.5, x, way)) twin.AddPoint(x);
-        twin.AddPoint(track[n]);
-      }
-      for (int n = 0; n < twin.GetNumberOfPoints(); ++n) twin.SetCoordAtPoint(n, param, twin[n][param] + shift);
-      return true;
+      if (point == track.GetNumberOfPoints() && MoveOverSeam(i, param, x)) return WayOverSeam{param, x[param] - value};
+      x[param] = inside;
     }
-  return false;
+  return std::nullopt;
+}
+
+// The twin also has the places halfway between the points: a short way over the seam may have no points but its ends,
+// and these are on the tracks beside it.
+bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const {
+  const std::optional<WayOverSeam> over = FindWayOverSeam(track);
+  if (!over) return false;
+  double x[kVekUnknowns], tangent[kVekUnknowns];
+  for (int n = 0; n < track.GetNumberOfPoints(); ++n) {
+    if (n > 0 && EvalBetween(track[n - 1], track[n], 0.5, x, tangent)) twin.AddPoint(x);
+    twin.AddPoint(track[n]);
+  }
+  over->Move(twin, 1);
+  return true;
+}
+
+// Rounding lets a contact along a seam sway from side to side. Marches on both sides overlap then: the track ends where
+// one on the other side begins. Returns false where a track runs along none.
+bool VekConnectComputer::CutAlongSeam(size_t track) {
+  VekMathSetOfPointsNDWithVectors& points = *tracks_[track].points;
+  const std::optional<WayOverSeam> over = FindWayOverSeam(points);
+  if (!over) return false;
+  const VekTrackComparison comparison(*this, *system_, tolerance_);
+  for (const int sense : {1, -1}) {
+    over->Move(points, sense);
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      if (i != track) comparison.CutWhereKnown(domain_, tracks_[track], tracks_[i], !creases_.empty(), true);
+  }
+  const VekMathInterval range = domain_.GetInterval(over->param);  // the other track may end a hair beyond the seam
+  for (const int end : {0, points.GetNumberOfPoints() - 1})
+    points.SetCoordAtPoint(end, over->param, std::clamp(points[end][over->param], range.GetMin(), range.GetMax()));
+  return true;
 }
 
 // Finds the place at which the blend continues behind the seams that it has reached. Returns false when it ends there.

@@ -201,6 +201,10 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
       if (j != i) comparison.CutWhereKnown(domain_, tracks_[i], tracks_[j], !creases_.empty());
     });
     table.Replace(i, *tracks_[i].points);
+    std::vector<size_t> besideSeam = table.FindPossibleParts(i);
+    besideSeam.push_back(i);
+    for (const size_t j : besideSeam)
+      if (CutAlongSeam(j)) table.Replace(j, *tracks_[j].points);
     ++i;
   }
   return known;

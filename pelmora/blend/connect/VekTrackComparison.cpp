@@ -103,7 +103,7 @@ bool VekTrackComparison::LiesOn(const VekMathSetOfPointsND& track, const VekMath
 }
 
 void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track,
-                                       const VekBlendTrack& other, bool mayLeap) const {
+                                       const VekBlendTrack& other, bool mayLeap, bool isSure) const {
   // How far the end of the other track may lie from the step in which they part, in parts of that step: across it, and
   // before it.
   constexpr double kAcross = 0.15, kBefore = 0.5;
@@ -123,8 +123,9 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
     if (2 * held < shared) continue;
     const int k = atEnd ? count - 1 - shared : shared;
     // Tracks that part at a singular place cannot be distinguished beside it.
-    if (shared < 2 || shared == count ||
-        blend_.MeasureMove(points[atEnd ? count - 1 : 0], points[k - inwards]) < kLeastShared * blend_.GetReach())
+    if (shared == 0 || shared == count) continue;
+    if (!isSure && (shared < 2 || blend_.MeasureMove(points[atEnd ? count - 1 : 0], points[k - inwards]) <
+                                      kLeastShared * blend_.GetReach()))
       continue;
     for (const int end : {0, other.points->GetNumberOfPoints() - 1}) {
       const double *const from = points[k - inwards], *const to = points[k];

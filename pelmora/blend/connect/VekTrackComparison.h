@@ -25,8 +25,9 @@ class VekTrackComparison {
   // How far, at most, a contact of such a track may lie from the chords of the other one.
   double GetRoomBeside(const VekMathSetOfPointsND& other) const;
   // Ends a track where another one begins that goes on along the same way. `mayLeap`: whether supports have creases.
-  void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other,
-                     bool mayLeap) const;
+  // `isSure`: they do not just seem to run along one way, as beside a singular place where they part.
+  void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other, bool mayLeap,
+                     bool isSure = false) const;
 
   // What decides most comparisons of many tracks. It holds as long as the track stays as it is.
   struct Outline {

@@ -59,6 +59,26 @@ TEST(ImportedSupports, AreTouchedAlongLinesBetweenPatches) {
     }
 }
 
+// The contact runs through both poles and along the seam, where rounding leads it from side to side. No part is told on
+// both of them.
+TEST(ImportedSupports, AreTouchedOnceAlongTheirSeam) {
+  constexpr double kSize = 5;
+  struct Case {
+    double radius;
+    int turn;
+  };
+  for (const auto& [radius, turn] : {Case{15, 3}, {15, 13}, {40, 2}, {40, 7}, {40, 9}, {40, 12}}) {
+    SCOPED_TRACE(testing::Message() << "radius " << radius << ", turn " << turn);
+    BlendModel model;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(50, -30, 20), VekMathVector(1, 2, 3)));
+    VekSurface* const ball = Import(model.factory, place, MakeBall(0, radius));
+    VekSurface* const wall = model.Plane(place * VekMathPoint(0, -kSize, 0), place * VekMathPoint(0, -kSize, 1),
+                                         place * VekMathPoint(1, -kSize, 0), -90, -90, 90, 90);
+    VekConstantFilletTool tool(model.newest, kSize);
+    EXPECT_NEAR(RunAndMeasure(*model.Create({ball, 1}, {wall, 1}, tool), 2)[1], Vek2PI * radius, 0.1);
+  }
+}
+
 // Three decimals leave kinks between the patches of a flat floor and of a pipe. No blend could be tangent to both sides
 // of one: contacts would sway there, in ever shorter arcs.
 TEST(ImportedSupports, AreTouchedWithoutTheirKinks) {
