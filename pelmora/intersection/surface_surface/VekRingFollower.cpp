@@ -238,6 +238,7 @@ std::vector<double> VekRingFollower::FindLeaps(const std::vector<VekCurveNode>& 
         double angle = std::lerp(a.param, b.param, (knot - a.x[k]) / (b.x[k] - a.x[k]));
         for (int step = 0; step < kSteps; ++step) {
           const VekCurveNode at = Derive(angle);
+          if (at.x[k] == knot) break;  // a ring that only touches it stands still there
           const double turn = (knot - at.x[k]) / at.first[k];
           angle = std::clamp(angle + turn, a.param, b.param);
           if (!(std::abs(turn) * ring_.first.Norm() > pair_.resolution)) break;

@@ -372,6 +372,22 @@ TEST(CoaxialSurfaces, CirclesMayTouchABorderFromBothSides) {
   }
 }
 
+// At a knot line of an imported floor that it only touches, the foot of a dome has no slope.
+TEST(CoaxialSurfaces, CirclesMayTouchAKnotLine) {
+  const TestModel m;
+  VekMathGridOfPoints corners(5, 2);
+  for (const int i : {0, 1, 2, 3, 4})
+    for (const int j : {0, 1}) corners(i, j) = VekMathPoint(1250 * i - 2500, 5000 * j - 2500, 0);
+  VekSurface* const floor = m.factory->CreateNurbsSurface(MakeKnots(1, {-2500, -1250, 0, 1250, 2500}),
+                                                          MakeKnots(1, {-2500, 2500}), 0, corners, nullptr);
+  const VekMathAxis foot(VekMathPoint(250, -100, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                         VekMathVector(0, 0, 1));
+  VekSurface* const dome = m.factory->CreateSphere(foot, 1000, 0, Vek2PI, 0, VekPIBY2);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, floor, dome, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 1);
+}
+
 // The common circle of two balls passes a pole of both, but for rounding.
 TEST(CoaxialSurfaces, CirclesMayPassAPoleOfBoth) {
   const TestModel m;
