@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "VekLastDigit.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekNurbsLines.h"
 #include "VekNurbsNet.h"
@@ -181,24 +182,6 @@ bool Finder::Adjust(VekSimpleShape& shape) const {
 
 }  // namespace
 
-// The last digit that the control points have, if they were rounded to it. All may have moved alike, as those of a pipe
-// along an axis: then they keep to a shape of another size.
-double VekNurbsShape::FindLastDigit(std::span<const double> numbers, double resolution) {
-  const auto areMultiples = [&](double unit) {
-    constexpr double kSame = 1e-3, kWhole = 0x1.8p52;  // a sum with this is whole
-    return std::ranges::all_of(numbers, [&, perLength = 1 / unit](double x) {
-      const double count = x * perLength;
-      return std::abs(count - ((count + kWhole) - kWhole)) <= kSame;
-    });
-  };
-  constexpr double kMost = 10, kLeast = 1e-4;  // in resolutions. Numbers with fewer digits were not rounded
-  double unit = kMost * resolution;
-  if (areMultiples(unit)) return 0;
-  while (unit > kLeast * resolution)
-    if (areMultiples(unit *= 0.1)) return unit;
-  return 0;
-}
-
 std::shared_ptr<const VekNurbsShape> VekNurbsShape::Find(const VekSurface& basic, double resolution) {
   constexpr unsigned kTypes[] = {VekNurbsSurface::kType, VekProcOffsetSurface::kType, VekRevolutionSurface::kType,
                                  VekTabulatedCylinder::kType};
@@ -232,7 +215,8 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::Search(const VekSurface& bas
   static_cast<VekSimpleShape&>(*shape) = *found, shape->off = off;
   constexpr double kTimes = 10;
   const double own = surface.GetToleranceObject().Resolution();
-  shape->digit = FindLastDigit(surface.GetDefinition().points, own);
+  // All may have moved alike, as those of a pipe along an axis: then they keep to a shape of another size.
+  shape->digit = VekFindLastDigit(surface.GetDefinition().points, own);
   shape->rounding = std::max(kTimes * off, shape->digit);
   // Half a digit in each coordinate moves a point by 0.87 of one, and the bounds add up; the digits of weights count a
   // little. What keeps all digits may be a copy of something typed that was turned since. Polynomials only approximate

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 
 #include "VekParameterLaw.h"
 #include "VekSimpleShape.h"
@@ -29,6 +28,5 @@ struct VekNurbsShape : VekSimpleShape {
  private:
   static std::shared_ptr<const VekNurbsShape> Search(const VekSurface& basic, double resolution);
   static std::shared_ptr<const VekNurbsShape> FindSwept(const VekMovedProfileSurface& surface, double resolution);
-  static double FindLastDigit(std::span<const double> numbers, double resolution);
   static std::shared_ptr<const VekNurbsShape> FindOffset(const VekProcOffsetSurface& offset, double resolution);
 };

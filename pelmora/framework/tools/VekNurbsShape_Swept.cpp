@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VekGeoFactory.h"
+#include "VekLastDigit.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathTransformation1D.h"
@@ -77,7 +78,7 @@ std::shared_ptr<const VekNurbsShape> VekNurbsShape::FindSwept(const VekMovedProf
   if (!found || found->kind == Flat || found->around != (isTurned ? 1 : 0)) return nullptr;
   auto shape = std::make_shared<VekNurbsShape>(*found);
   const std::span<const double> numbers(data.GetPoles(), static_cast<size_t>(3 * data.GetNumberOfControlPoints()));
-  shape->digit = FindLastDigit(numbers, surface.GetToleranceObject().Resolution());
+  shape->digit = VekFindLastDigit(numbers, surface.GetToleranceObject().Resolution());
   shape->rounding = std::max(shape->rounding, shape->digit);
   if (!isTurned) return shape;
   // The angle grows evenly.
