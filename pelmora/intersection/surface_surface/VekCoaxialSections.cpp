@@ -12,6 +12,7 @@
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
+#include "VekLastDigit.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -512,13 +513,24 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
     aside = axes[given].along;
   aside = aside - common.along * (aside * common.along);
   aside.Normalize();
-  // A ring within which they dip so little is a contact, as in all sections.
-  const auto isContact = [&](const VekMathPoint& place) {
-    constexpr double kDip = 0.125;                                       // in resolutions
-    return std::ranges::all_of(std::array{0., 0.5}, [&](double share) {  // a torus may reach the axis, too
-      const VekMathPoint within(share * place[0], place[1], 0);
-      return first->DistanceTo(within) + second->DistanceTo(within) <= kDip * pair.resolution;
+  // Between rings from which they dip so little lies a contact, as in all sections.
+  const double typed = VekFindTypedOff(*pair.surface[0]) + VekFindTypedOff(*pair.surface[1]);
+  const auto dipsBetween = [&](const VekMathPoint& a, const VekMathPoint& b, double most) {
+    constexpr double kFlat = 0.1;  // of the way between them: so far either one may bend aside
+    return std::ranges::all_of(std::array{0.5, 0.75, 1.}, [&](double share) {  // a torus may reach the axis, too
+      const VekMathPoint at = a + (b - a) * share, on = first->Project(at);
+      return on.DistanceTo(at) <= kFlat * a.DistanceTo(b) && second->DistanceTo(on) <= most;
     });
+  };
+  for (size_t i = 0; i < places.size(); ++i)
+    for (size_t k = i + 1; k < places.size(); ++k) {
+      const VekMathPoint middle = places[i] + (places[k] - places[i]) * 0.5;
+      if (!dipsBetween(places[i], middle, std::min(typed, pair.resolution))) continue;
+      places[i] = middle, places.erase(places.begin() + static_cast<long>(k--));
+    }
+  const auto isContact = [&](const VekMathPoint& place) {
+    constexpr double kDip = 0.125;  // in resolutions
+    return dipsBetween(place, {0, place[1], 0}, std::max(kDip * pair.resolution, std::min(typed, pair.resolution)));
   };
   VekCoaxialSections sections;
   for (const VekMathPoint& place : places) {
