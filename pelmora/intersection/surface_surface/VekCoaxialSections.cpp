@@ -207,6 +207,11 @@ void Direct(const VekSurSurPair& pair, const VekMathVector& up, const double* ar
   if (sine < 0) ring.second = -ring.second;
 }
 
+// What dips by no more was meant to touch, as the last typed digits of both surfaces tell. 0: they don't.
+double GetMostDip(const VekSurSurPair& pair) {
+  return std::min(VekFindTypedOff(*pair.surface[0]) + VekFindTypedOff(*pair.surface[1]), pair.resolution);
+}
+
 struct Meeting {
   VekCrvParam at;  // on the profile
   VekSurParam on;  // on the other surface
@@ -281,6 +286,27 @@ bool AddFlatMeetings(const VekSurSurPair& pair, int given, VekIntersectionCrvSur
   return true;
 }
 
+// Between two crossings from which a profile dips by no more than its last typed digits lies a contact.
+void JoinShores(const VekSurSurPair& pair, const VekCurve& profile, const VekSurface& surface, const VekSurLimits& turn,
+                std::vector<Meeting>& places) {
+  const double most = GetMostDip(pair);
+  const auto find = [&](const Meeting& from, const Meeting& to, double share) {
+    Meeting between;
+    between.at = profile.CreateParam(std::lerp(from.at.GetParam(), to.at.GetParam(), share));
+    return surface.InvertPoint(profile.EvalPoint(between.at), turn, between.on) ? std::optional(between) : std::nullopt;
+  };
+  for (size_t i = 1; i < places.size() && most > 0;) {
+    const bool isShallow = std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double share) {
+      const std::optional<Meeting> x = find(places[i - 1], places[i], share);
+      return x && profile.EvalPoint(x->at).DistanceTo(surface.EvalPoint(x->on)) <= most;
+    });
+    if (isShallow)
+      places[i - 1] = *find(places[i - 1], places[i], 0.5), places.erase(places.begin() + static_cast<long>(i));
+    else
+      ++i;
+  }
+}
+
 // The side whose profile is asked. A line meets little, and may be endless.
 std::optional<int> FindProfiled(const VekSurSurPair& pair) {
   for (const int i : {0, 1}) {
@@ -330,6 +356,7 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
   std::vector<Meeting> places;
   while (meetings->NextPoint()) places.push_back({meetings->GetCurveParam(), meetings->GetSurfaceParam()});
   if (!AddFlatMeetings(pair, given, *meetings, places)) return std::nullopt;  // they share an area
+  JoinShores(pair, *profile, *basic[other], GetWholeTurn(*basic[other], pair.limits[other]), places);
   VekCoaxialSections sections;
   const VekMathVector x = axis.GetFirstDirection(), y = up ^ x;
   // The place of a ring on one side, wherever around the axis.
@@ -514,7 +541,7 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
   aside = aside - common.along * (aside * common.along);
   aside.Normalize();
   // Between rings from which they dip so little lies a contact, as in all sections.
-  const double typed = VekFindTypedOff(*pair.surface[0]) + VekFindTypedOff(*pair.surface[1]);
+  const double typed = GetMostDip(pair);
   const auto dipsBetween = [&](const VekMathPoint& a, const VekMathPoint& b, double most) {
     constexpr double kFlat = 0.1;  // of the way between them: so far either one may bend aside
     return std::ranges::all_of(std::array{0.5, 0.75, 1.}, [&](double share) {  // a torus may reach the axis, too
@@ -525,12 +552,12 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
   for (size_t i = 0; i < places.size(); ++i)
     for (size_t k = i + 1; k < places.size(); ++k) {
       const VekMathPoint middle = places[i] + (places[k] - places[i]) * 0.5;
-      if (!dipsBetween(places[i], middle, std::min(typed, pair.resolution))) continue;
+      if (!dipsBetween(places[i], middle, typed)) continue;
       places[i] = middle, places.erase(places.begin() + static_cast<long>(k--));
     }
   const auto isContact = [&](const VekMathPoint& place) {
     constexpr double kDip = 0.125;  // in resolutions
-    return dipsBetween(place, {0, place[1], 0}, std::max(kDip * pair.resolution, std::min(typed, pair.resolution)));
+    return dipsBetween(place, {0, place[1], 0}, std::max(kDip * pair.resolution, typed));
   };
   VekCoaxialSections sections;
   for (const VekMathPoint& place : places) {
