@@ -10,6 +10,7 @@
 #include "VekCurveNode.h"
 #include "VekCuttingSurface.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekNurbsShape.h"
@@ -42,10 +43,15 @@ void MergeContacts(const VekSurSurPair& exact, std::vector<VekRing>& rings) {
   for (size_t i = 0; i < rings.size(); ++i)
     for (size_t k = i + 1; k < rings.size(); ++k) {
       const VekRing &a = rings[i], &b = rings[k];
-      VekRing between{a.centre + (b.centre - a.centre) * 0.5, (a.first + b.first) * 0.5, (a.second + b.second) * 0.5};
-      for (const int s : {0, 1}) between.profile[s] = 0.5 * (a.profile[s] + b.profile[s]);
-      if (!isContact(between)) continue;
-      rings[i] = between, rings.erase(rings.begin() + static_cast<long>(k--));
+      const auto getBetween = [&](double s) {
+        VekRing ring{a.centre + (b.centre - a.centre) * s, a.first + (b.first - a.first) * s,
+                     a.second + (b.second - a.second) * s};
+        for (const int side : {0, 1}) ring.profile[side] = std::lerp(a.profile[side], b.profile[side], s);
+        return ring;
+      };
+      // All the way: half way between two crests there may be a third one.
+      if (!VekHoldsBetween([&](double s) { return isContact(getBetween(s)); })) continue;
+      rings[i] = getBetween(0.5), rings.erase(rings.begin() + static_cast<long>(k--));
     }
 }
 

@@ -388,6 +388,25 @@ TEST(CoaxialSurfaces, CirclesMayTouchAKnotLine) {
   EXPECT_EQ(op->GetNumberOfCurves(), 1);
 }
 
+// Half way between two ridges lies a third one: they are no shores of one contact.
+TEST(CoaxialSurfaces, RidgesTouchAnImportedPlateEachInACircle) {
+  const TestModel m;
+  VekMathSetOfPoints outline(13);
+  for (const int i : {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12})
+    outline.Set(i, VekMathPoint(10 + 3 * i, 0, i % 2 == 0 && i > 0 && i < 12 ? 4 : 0));
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}), 0, outline, nullptr);
+  VekSurface* const seal = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekMathGridOfPoints corners(2, 2);
+  for (const int i : {0, 1})
+    for (const int j : {0, 1}) corners(i, j) = VekMathPoint(200 * i - 100, 200 * j - 100, 3);
+  VekSurface* const plate =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 200}), MakeKnots(1, {0, 200}), 0, corners, nullptr);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, seal, plate, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 5);
+}
+
 // The common circle of two balls passes a pole of both, but for rounding.
 TEST(CoaxialSurfaces, CirclesMayPassAPoleOfBoth) {
   const TestModel m;
