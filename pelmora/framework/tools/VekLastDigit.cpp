@@ -20,7 +20,8 @@ double VekFindLastDigit(std::span<const double> numbers, double resolution, size
     constexpr double kSame = 1e-3, kWhole = 0x1.8p52;  // a sum with this is whole
     const double perLength = 1 / unit;
     for (size_t i = 0; i < numbers.size(); i += step)
-      if (const double count = numbers[i] * perLength; std::abs(count - ((count + kWhole) - kWhole)) > kSame) return false;
+      if (const double count = numbers[i] * perLength; std::abs(count - ((count + kWhole) - kWhole)) > kSame)
+        return false;
     return true;
   };
   constexpr double kMost = 10, kLeast = 1e-4;  // in resolutions. Numbers with fewer digits were not rounded
